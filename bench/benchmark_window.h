@@ -35,7 +35,7 @@ class BenchmarkWindow
 {
 public:
     QApplication app;
-    QTemporaryDir folder;
+    QTemporaryDir dataFolder;
     std::unique_ptr<PracticeHotel> hotel;
     const QObject owner;
     std::unique_ptr<MainView> view;
@@ -43,9 +43,9 @@ public:
     BenchmarkWindow(int &argc, char **argv)
         : app(argc, argv)
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(dataFolder.path());
         Theme::apply(app);
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        hotel = std::make_unique<PracticeHotel>(dataFolder.filePath("hotel.db"));
         if (!hotel->listen(0))
             qFatal("the practice hotel does not start");
         StaticVar::setServerUrl(hotel->address());
@@ -68,7 +68,7 @@ public:
     }
 
     // Opens the screen three times, as the first time also creates it.
-    void measureOpening(QLatin1String screen, const QVariant &data = {})
+    void measureScreenOpening(QLatin1String screen, const QVariant &data = {})
     {
         for (const char *ordinal : {"first", "second", "third"}) {
             const double opened = measureMilliseconds([&](auto done) {

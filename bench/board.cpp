@@ -63,11 +63,11 @@ int main(int argc, char **argv)
     filter.setSelected(RoomBoard::Filter::Type, "SK", true);
     std::printf("filter             %6.1f ms\n", measureMilliseconds([&] { board.setItemFilter(filter); }));
     board.setItemFilter({});
-    std::printf("whole house        %6.1f ms\n", measureMilliseconds([&] { board.setOverview(true); }));
+    std::printf("whole house        %6.1f ms\n", measureMilliseconds([&] { board.setOverviewMode(true); }));
     for (auto &room : rooms)
         room.roomSta = room.roomSta == u"R" ? "D" : "R";
     std::printf("whole house, all differ %.1f ms\n", measureMilliseconds([&] { board.setRooms(rooms); }));
-    board.setOverview(false);
+    board.setOverviewMode(false);
     std::printf("scroll             %6.1f ms\n",
                 measureMilliseconds([&] { board.verticalScrollBar()->setValue(700); }));
 }

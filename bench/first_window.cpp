@@ -37,7 +37,7 @@ class FirstPaintReporter : public QObject
 
 } // namespace
 
-class FirstWindowPlugin : public QGenericPlugin
+class FirstPaintReporterPlugin : public QGenericPlugin
 {
     Q_OBJECT
     Q_PLUGIN_METADATA(IID QGenericPluginFactoryInterface_iid FILE "first_window.json")

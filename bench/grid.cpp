@@ -48,7 +48,7 @@ double measureMilliseconds(F function)
     return double(timer.nsecsElapsed()) / 1e6;
 }
 
-void paint(QWidget &widget)
+void repaintNow(QWidget &widget)
 {
     widget.repaint();
     QApplication::processEvents();
@@ -69,17 +69,17 @@ int main(int argc, char **argv)
                {"remark", "Remark"}});
     grid.resize(1024, 768);
     grid.show();
-    paint(grid);
+    repaintNow(grid);
 
     const auto rows = makeStays(100000);
     std::printf("open 100000 rows      %7.1f ms\n", measureMilliseconds([&] {
                     grid.setRows(rows);
-                    paint(grid);
+                    repaintNow(grid);
                 }));
     grid.selectRow(5000);
     std::printf("load them again       %7.1f ms\n", measureMilliseconds([&] {
                     grid.setRows(rows);
-                    paint(grid);
+                    repaintNow(grid);
                 }));
 
     double slowest = 0, total = 0;
@@ -87,7 +87,7 @@ int main(int argc, char **argv)
     for (int i = 0; i < steps; ++i) {
         const double frameDuration = measureMilliseconds([&] {
             grid.verticalScrollBar()->setValue(i < steps / 2 ? i * 3 : i * 190);
-            paint(grid);
+            repaintNow(grid);
         });
         slowest = std::max(slowest, frameDuration);
         total += frameDuration;
@@ -95,24 +95,24 @@ int main(int argc, char **argv)
     std::printf("scroll, a frame       %7.1f ms, slowest %.1f ms\n", total / steps, slowest);
     std::printf("sort by name          %7.1f ms\n", measureMilliseconds([&] {
                     grid.sortByColumn(1, Qt::AscendingOrder);
-                    paint(grid);
+                    repaintNow(grid);
                 }));
 
     auto groups = makeStays(20);
     for (auto &group : groups)
         group.children = makeStays(1000);
     Grid tree({{"rmno", "Room", 90}, {"name", "Name", 160}, {"charge", "Charge"}});
-    tree.setTree(true);
+    tree.setTreeMode(true);
     tree.resize(1024, 768);
     tree.show();
     tree.setRows(groups);
     for (int row = 19; row > 0; --row)
         tree.expandItem(row);
-    paint(tree);
+    repaintNow(tree);
     for (const bool open : {true, false, true})
         std::printf("%s a branch of 1000 %7.1f ms\n", open ? "open " : "close", measureMilliseconds([&] {
                         tree.expandItem(0, open);
-                        paint(tree);
+                        repaintNow(tree);
                     }));
 }
 

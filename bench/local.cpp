@@ -15,10 +15,10 @@
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 
-static QVariantMap generatedTables;
+static QVariantMap generatedCodeTables;
 
 template <IsRecord T>
-static void addCodeTable(int rows, const std::function<void(T &row, int number)> &fill)
+static void generateCodeTable(int rows, const std::function<void(T &row, int number)> &fill)
 {
     QVariantList list;
     for (int i = 0; i < rows; ++i) {
@@ -31,12 +31,12 @@ static void addCodeTable(int rows, const std::function<void(T &row, int number)>
     }
     const QString name = QString::fromLatin1(RecordType::of<T>().wireName);
     CodeCache stamp;
-    stamp.id = generatedTables.size() + 1;
+    stamp.id = generatedCodeTables.size() + 1;
     stamp.hotelGroupId = stamp.hotelId = 1;
     stamp.entityName = name;
     stamp.modifyDatetime = QDateTime::fromMSecsSinceEpoch(1714527000000);
-    generatedTables.insert(name, list);
-    generatedTables.insert("time." + name, QVariant::fromValue(stamp));
+    generatedCodeTables.insert(name, list);
+    generatedCodeTables.insert("time." + name, QVariant::fromValue(stamp));
 }
 
 static double measureMilliseconds(const std::function<void()> &work)
@@ -47,7 +47,7 @@ static double measureMilliseconds(const std::function<void()> &work)
     return timer.nsecsElapsed() / 1e6;
 }
 
-static void syncCodeTables()
+static void downloadCodeTables()
 {
     SyncDBUtil sync;
     QEventLoop loop;
@@ -57,7 +57,7 @@ static void syncCodeTables()
     loop.exec();
 }
 
-static void measureLookup(const char *label, const std::function<void()> &work)
+static void printLookupDurations(const char *label, const std::function<void()> &work)
 {
     const double firstDuration = measureMilliseconds(work) * 1000;
     const double repeatedDuration = measureMilliseconds([&] {
@@ -79,20 +79,20 @@ int main(int argc, char **argv)
         row.descript = QStringLiteral("代码 %1").arg(i);
         row.descriptEn = QStringLiteral("Code %1").arg(i);
     };
-    addCodeTable<CodeBase>(10000, [&](CodeBase &row, int i) {
+    generateCodeTable<CodeBase>(10000, [&](CodeBase &row, int i) {
         name(row, i);
         row.parentCode = QStringLiteral("list%1").arg(i / 50);
     });
-    addCodeTable<TranslateTable>(7000, [&](TranslateTable &row, int i) {
+    generateCodeTable<TranslateTable>(7000, [&](TranslateTable &row, int i) {
         name(row, i);
         row.catalog = QStringLiteral("rate_code");
     });
-    addCodeTable<SysOption>(2000, [](SysOption &row, int i) {
+    generateCodeTable<SysOption>(2000, [](SysOption &row, int i) {
         row.catalog = QStringLiteral("reserve");
         row.item = QStringLiteral("item%1").arg(i);
         row.setValue = u'T';
     });
-    addCodeTable<CodeTransaction>(1000, [&](CodeTransaction &row, int i) {
+    generateCodeTable<CodeTransaction>(1000, [&](CodeTransaction &row, int i) {
         name(row, i);
         row.arrangeCode = i % 2 ? QStringLiteral("98") : QStringLiteral("10");
         row.codeTag = QStringLiteral("0%10%2").arg(i % 6).arg(i % 9);
@@ -100,7 +100,7 @@ int main(int argc, char **argv)
     });
 
     FakeHttpServer server;
-    QByteArray packed = SimpleBytesCompress::compress(generatedTables);
+    QByteArray packed = SimpleBytesCompress::compress(generatedCodeTables);
     server.answer = [&](const QByteArray &, const QByteArray &body) {
         return FakeHttpServer::response(amf::packReply(amf::unpack(body), packed));
     };
@@ -108,16 +108,16 @@ int main(int argc, char **argv)
     Service::hotelIds = [] { return HotelIds(1, 1); };
     RemoteConn::setEndpoint(server.url(QStringLiteral("amf")));
 
-    printf("synchronisation of 20,000 rows       %7.1f ms\n", measureMilliseconds(syncCodeTables));
+    printf("synchronisation of 20,000 rows       %7.1f ms\n", measureMilliseconds(downloadCodeTables));
     packed = SimpleBytesCompress::compress(QVariantMap());
     EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::LAST_IS_TRAIN, QStringLiteral("false"));
-    printf("a later one without changes          %7.1f ms\n", measureMilliseconds(syncCodeTables));
+    printf("a later one without changes          %7.1f ms\n", measureMilliseconds(downloadCodeTables));
 
     printf("opening the database                 %7.1f ms\n",
            measureMilliseconds([] { Database database(Database::getInstance().path); }));
 
-    measureLookup("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
-    measureLookup("the last code of a list",
-                  [] { LocalDBUtil::getCodeBaseByKeyCode("list77", QString::number(77 * 50 + 49)); });
-    measureLookup("the payment tree", [] { LocalDBUtil::getPayWay2(); });
+    printLookupDurations("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
+    printLookupDurations("the last code of a list",
+                         [] { LocalDBUtil::getCodeBaseByKeyCode("list77", QString::number(77 * 50 + 49)); });
+    printLookupDurations("the payment tree", [] { LocalDBUtil::getPayWay2(); });
 }

@@ -19,7 +19,7 @@ int main(int argc, char **argv)
         measureMilliseconds([&](auto done) {
             QObject::connect(&MessageCentre::getInstance(), &MessageCentre::changed, &desk.owner, done,
                              Qt::SingleShotConnection);
-            NotificationUtil::getInstance().poll();
+            NotificationUtil::getInstance().pollServer();
         });
     }
     printDuration("poll for news", double(std::clock() - begin) / CLOCKS_PER_SEC * 1000 / rounds);

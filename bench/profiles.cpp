@@ -12,7 +12,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    desk.hotel->store.runAll(
+    desk.hotel->database.runAll(
         "with recursive n(i) as (select 100001 union all select i + 1 from n where i < 300000) "
         "insert into guest_base(id, hotel_id, name, id_no) select i, 9, substr('ABCDEFGHIJKLMNOPQRSTUVWXYZ', i % 26 + "
         "1, 1) "

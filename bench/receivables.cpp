@@ -12,7 +12,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    desk.hotel->store.runAll(
+    desk.hotel->database.runAll(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 20000) insert into ar_account(accnt, "
         "number, modu_code, biz_date, gen_date, create_datetime, ta_code, ta_descript, ta_descript_en, charge, "
         "guest_name, rmno, create_user, audit_tag) select '806', i, '02', datetime(b.biz_date, -i % 300 || ' days'), "

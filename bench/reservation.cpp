@@ -5,7 +5,7 @@
 #include "hotel/stay/stay_service.h"
 #include "ui/grids/grid.h"
 
-static FMasterDto makeGroup()
+static FMasterDto makeGroupReservation()
 {
     FMasterDto group;
     auto &base = group.masterBase;
@@ -32,10 +32,10 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    desk.measureOpening(StaticConst::CLIENT_RESRV);
+    desk.measureScreenOpening(StaticConst::CLIENT_RESRV);
 
     // Adds enough rooms for the group.
-    desk.hotel->store.run(
+    desk.hotel->database.run(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 60) insert into "
         "room_no(code, code_inner, building, floor, rmtype) select rmtype || i, rmtype || i, 'C', '9', "
         "rmtype from n, (select column1 as rmtype from (values ('ST'), ('SK'), ('DK'), ('SU')))");
@@ -52,7 +52,7 @@ int main(int argc, char **argv)
                                failed);
         });
     };
-    printDuration("200 rooms are reserved", saveAndMeasure(makeGroup(), {}));
+    printDuration("200 rooms are reserved", saveAndMeasure(makeGroupReservation(), {}));
 
     const auto fetchRoomsAndMeasure = [&] {
         QList<ResrvListDto> rooms;
@@ -80,7 +80,7 @@ int main(int argc, char **argv)
                   }));
     printf("%-36s %7d\n", "rooms with a number", int(saved.masterLinkList.size()));
 
-    desk.measureOpening(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
+    desk.measureScreenOpening(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Grid *roomGrid = nullptr;
     while (!roomGrid) {

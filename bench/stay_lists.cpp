@@ -10,7 +10,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    desk.hotel->store.runAll(
+    desk.hotel->database.runAll(
         "create temp table many as with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
         "select m.*, n.i from n join master_base m on m.id = (select min(id) from master_base where sta = 'I') + n.i % "
         "5;"

@@ -65,8 +65,8 @@ QWidget *createButtonsPage()
     });
 
     auto *page = new QWidget;
-    Column{createCard("Push buttons", pushButtonTable), createCard("Icon buttons", toolButtonTable),
-           createCard("Choices", choiceTable), stretch}
+    Column{createTitledFrame("Push buttons", pushButtonTable), createTitledFrame("Icon buttons", toolButtonTable),
+           createTitledFrame("Choices", choiceTable), stretch}
         .attachTo(page);
     return page;
 }

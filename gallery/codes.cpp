@@ -36,7 +36,7 @@ QVariantList createRooms()
     return rooms;
 }
 
-QVariantList createStations()
+QVariantList createWorkstations()
 {
     QVariantList stations;
     for (const char *code : {"DESK1 R", "DESK2 R", "NIGHT S", "OFFICE H"}) {
@@ -47,18 +47,18 @@ QVariantList createStations()
     return stations;
 }
 
-const QVariantList hourlyRates{QVariantMap{{"code", "H4"},
-                                           {"descript", "四小时"},
-                                           {"descriptEn", "Four hours"},
-                                           {"baseRate", 88},
-                                           {"baseHour", 4},
-                                           {"market", "FIT"}},
-                               QVariantMap{{"code", "H6"},
-                                           {"descript", "六小时"},
-                                           {"descriptEn", "Six hours"},
-                                           {"baseRate", 128},
-                                           {"baseHour", 6},
-                                           {"market", "FIT"}}};
+const QVariantList hourlyRateCodes{QVariantMap{{"code", "H4"},
+                                               {"descript", "四小时"},
+                                               {"descriptEn", "Four hours"},
+                                               {"baseRate", 88},
+                                               {"baseHour", 4},
+                                               {"market", "FIT"}},
+                                   QVariantMap{{"code", "H6"},
+                                               {"descript", "六小时"},
+                                               {"descriptEn", "Six hours"},
+                                               {"baseRate", 128},
+                                               {"baseHour", 6},
+                                               {"market", "FIT"}}};
 
 const QVariantList accounts{QVariantMap{{"accnt", 20417},
                                         {"name", "林晓雯"},
@@ -75,7 +75,7 @@ const QVariantList accounts{QVariantMap{{"accnt", 20417},
                                         {"times_pay", 10},
                                         {"times_charge", 3}}};
 
-QVariantList createPayments()
+QVariantList createPaymentMethods()
 {
     auto cards = createCode("CC", "银行卡", "Bank cards"), cash = createCode("CA", "现金", "Cash");
     cards["children"] =
@@ -137,7 +137,7 @@ private:
 
 } // namespace
 
-QWidget *createCodesPage()
+QWidget *createCodeFieldsPage()
 {
     const auto withText = [](SuggestDataInput *field, const char *text) {
         field->setText(text);
@@ -153,36 +153,38 @@ QWidget *createCodesPage()
     setErrorStyle(invalidField, true);
 
     auto *page = new QWidget;
-    WideForm form{"market",
-                  withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "COR"),
-                  "room_no",
-                  new SuggestDataInput(SuggestRmno, providerOf(createRooms())),
-                  br,
-                  "guest_name",
-                  new SuggestDataInput(SuggestGuestProfie, findGuests),
-                  "pay_gridColumn_vy_acc_list",
-                  new SuggestDataInput(SuggestAdvancedPayMent, providerOf(createPayments())),
-                  br,
-                  "station",
-                  withText(new SuggestDataInput(SuggestMultWorkStations, providerOf(createStations())), "DESK1,NIGHT"),
-                  "clazz",
-                  new SuggestDataInput(SuggestSingleTree, providerOf(createPayments())),
-                  br,
-                  "mem_rate_code",
-                  new SuggestDataInput(SuggestHourRateCode, providerOf(hourlyRates)),
-                  "accounts",
-                  withText(new SuggestDataInput(SuggestCodeDescriptSta, providerOf(accounts)), "20417"),
-                  br,
-                  "guest_name",
-                  new NameTextInput,
-                  "market",
-                  invalidField,
-                  br,
-                  "market",
-                  disabledField,
-                  "market",
-                  readOnlyField};
-    Column{createCard("Codes", form), createCard("A list in a tile", new TileLayout({new FrozenAmountsTile})), stretch}
+    WideForm form{
+        "market",
+        withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "COR"),
+        "room_no",
+        new SuggestDataInput(SuggestRmno, providerOf(createRooms())),
+        br,
+        "guest_name",
+        new SuggestDataInput(SuggestGuestProfie, findGuests),
+        "pay_gridColumn_vy_acc_list",
+        new SuggestDataInput(SuggestAdvancedPayMent, providerOf(createPaymentMethods())),
+        br,
+        "station",
+        withText(new SuggestDataInput(SuggestMultWorkStations, providerOf(createWorkstations())), "DESK1,NIGHT"),
+        "clazz",
+        new SuggestDataInput(SuggestSingleTree, providerOf(createPaymentMethods())),
+        br,
+        "mem_rate_code",
+        new SuggestDataInput(SuggestHourRateCode, providerOf(hourlyRateCodes)),
+        "accounts",
+        withText(new SuggestDataInput(SuggestCodeDescriptSta, providerOf(accounts)), "20417"),
+        br,
+        "guest_name",
+        new NameTextInput,
+        "market",
+        invalidField,
+        br,
+        "market",
+        disabledField,
+        "market",
+        readOnlyField};
+    Column{createTitledFrame("Codes", form),
+           createTitledFrame("A list in a tile", new TileLayout({new FrozenAmountsTile})), stretch}
         .attachTo(page);
     return page;
 }

@@ -32,20 +32,20 @@ QWidget *createControlsPage()
     for (int i = 0; i < 3; ++i)
         numbers->add();
     auto *sex = new SexButtonBar;
-    sex->setRows({QVariantMap{{"descript", "男"}, {"descriptEn", "Male"}},
-                  QVariantMap{{"descript", "女"}, {"descriptEn", "Female"}}});
+    sex->setCodeRows({QVariantMap{{"descript", "男"}, {"descriptEn", "Male"}},
+                      QVariantMap{{"descript", "女"}, {"descriptEn", "Female"}}});
     auto *room = new TextLabel("rmno_gridColumn_vy_now_inlive");
     room->setText("1208");
     auto *action = new ExtendButton("check_in", icon("walkIn"));
     action->showMoreButton("remark");
 
     auto *page = new QWidget;
-    Column{createCard("Pages from the server", Column{{list, 1}, pages}),
-           createCard(
+    Column{createTitledFrame("Pages from the server", Column{{list, 1}, pages}),
+           createTitledFrame(
                "Fields and choices",
                Column{Row{new TextInputEx(icon("search"), "guest_name"), new CusNumericStepper(1, 99), room, stretch},
                       Row{partlyChecked, checked, sex, numbers, stretch}, Row{action, stretch}}),
-           createCard("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch}), stretch}
+           createTitledFrame("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch}), stretch}
         .attachTo(page);
     return page;
 }

@@ -29,7 +29,7 @@ QWidget *createDatesPage()
     QVariantList rates;
     for (int i = 0; i < 5; ++i)
         rates.append(QVariantMap{{"date", DateUtils::formatDate(today.addDays(i))}, {"rate", 488.0 + 20 * i}});
-    rate->setSuggestDatas(rates);
+    rate->setSuggestedRecords(rates);
 
     const auto isLetter = [](QChar character) { return character.isLetter(); };
     auto *plate = new EditMaskInput(QList<MaskPosition>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
@@ -44,7 +44,7 @@ QWidget *createDatesPage()
     dayRange->setSelectedDate(today.date().addDays(3));
     auto *clock = new TimeChooser;
     clock->setTime({14, 30});
-    auto *prices = new DayGrid;
+    auto *prices = new DateTimeGrid;
     prices->setHeaders(weekdayHeaders());
     auto cells = dayRangeCells(today.date(), 14);
     for (auto &cell : cells) {
@@ -54,35 +54,37 @@ QWidget *createDatesPage()
     prices->setCells(cells);
 
     auto *page = new QWidget;
-    Column{Row{::createCard("Dates and times", Form{"arr_date",
-                                                    arrival,
-                                                    br,
-                                                    "dep_date",
-                                                    departure,
-                                                    br,
-                                                    "date",
-                                                    new RangeDateField,
-                                                    br,
-                                                    "date",
-                                                    new LightDateInput,
-                                                    br,
-                                                    "date",
-                                                    locked,
-                                                    br,
-                                                    "datetime_vy_not_convey_guest_list",
-                                                    stamp,
-                                                    br,
-                                                    "datetime_vy_not_convey_guest_list",
-                                                    time,
-                                                    br,
-                                                    "datetime_vy_not_convey_guest_list",
-                                                    card}),
-               ::createCard("Amounts", Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br,
-                                            "house_price_vy_now_inlive", rate, br, "datetime_vy_not_convey_guest_list",
-                                            new DateTimeInput("JJ:NN"), br, "plate_no", plate})},
-           Row{::createCard("Month", Column{month, stretch}), ::createCard("Clock", Column{clock, stretch}),
-               ::createCard("Prices", Column{prices, stretch})},
-           Row{::createCard("90 days", Column{dayRange}), stretch}, stretch}
+    Column{Row{::createTitledFrame("Dates and times", Form{"arr_date",
+                                                           arrival,
+                                                           br,
+                                                           "dep_date",
+                                                           departure,
+                                                           br,
+                                                           "date",
+                                                           new RangeDateField,
+                                                           br,
+                                                           "date",
+                                                           new LightDateInput,
+                                                           br,
+                                                           "date",
+                                                           locked,
+                                                           br,
+                                                           "datetime_vy_not_convey_guest_list",
+                                                           stamp,
+                                                           br,
+                                                           "datetime_vy_not_convey_guest_list",
+                                                           time,
+                                                           br,
+                                                           "datetime_vy_not_convey_guest_list",
+                                                           card}),
+               ::createTitledFrame("Amounts",
+                                   Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br,
+                                        "house_price_vy_now_inlive", rate, br, "datetime_vy_not_convey_guest_list",
+                                        new DateTimeInput("JJ:NN"), br, "plate_no", plate})},
+           Row{::createTitledFrame("Month", Column{month, stretch}),
+               ::createTitledFrame("Clock", Column{clock, stretch}),
+               ::createTitledFrame("Prices", Column{prices, stretch})},
+           Row{::createTitledFrame("90 days", Column{dayRange}), stretch}, stretch}
         .attachTo(page);
     return page;
 }

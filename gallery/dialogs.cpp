@@ -14,21 +14,23 @@
 
 namespace {
 
-struct RenameRoom : ResultPanel<QString>
+struct RenameRoomPanel : ResultPanel<QString>
 {
-    explicit RenameRoom(QWidget *owner)
+    explicit RenameRoomPanel(QWidget *owner)
         : ResultPanel("rmno_gridColumn_vy_now_arrive", owner)
-        , room(new QLineEdit)
+        , roomNumberField(new QLineEdit)
     {
         arrowStyle = "top";
-        Column{Form{"rmno_gridColumn_vy_now_arrive", room, br, "remark", new QLineEdit}, okCancel([this] {
-                   if (checkFields({{room, !room->text().isEmpty(), "rmno_gridColumn_vy_now_arrive"}}))
-                       finish(room->text());
+        Column{Form{"rmno_gridColumn_vy_now_arrive", roomNumberField, br, "remark", new QLineEdit},
+               createOkCancelButtons([this] {
+                   if (checkFields(
+                           {{roomNumberField, !roomNumberField->text().isEmpty(), "rmno_gridColumn_vy_now_arrive"}}))
+                       closeWithResult(roomNumberField->text());
                })}
             .attachTo(content());
     }
-    void opened() override { room->clear(); }
-    QLineEdit *room;
+    void opened() override { roomNumberField->clear(); }
+    QLineEdit *roomNumberField;
 };
 
 struct GuestStep : Step
@@ -104,13 +106,13 @@ QWidget *createDialogsPage()
                    }),
             button("rmno_gridColumn_vy_now_arrive",
                    [](QWidget *from) {
-                       (new RenameRoom(from))->open(from, {from, [from](const QString &room) {
-                                                               static_cast<QPushButton *>(from)->setText(room);
-                                                           }});
+                       (new RenameRoomPanel(from))->open(from, {from, [from](const QString &room) {
+                                                                    static_cast<QPushButton *>(from)->setText(room);
+                                                                }});
                    }),
             stretch},
-        {createCard("Steps", Row{{steps, 1}, panels}), 1},
-        createCard("Tiles", Column{tiles}),
+        {createTitledFrame("Steps", Row{{steps, 1}, panels}), 1},
+        createTitledFrame("Tiles", Column{tiles}),
     }
         .attachTo(page);
     return page;

@@ -58,8 +58,8 @@ QWidget *createFieldsPage()
     endlessProgress->setRange(0, 0);
 
     auto *page = new QWidget;
-    Column{createCard("Fields", table), createCard("Longer texts", Row{text, readOnlyText}),
-           createCard("Progress", Column{progress, endlessProgress}), stretch}
+    Column{createTitledFrame("Fields", table), createTitledFrame("Longer texts", Row{text, readOnlyText}),
+           createTitledFrame("Progress", Column{progress, endlessProgress}), stretch}
         .attachTo(page);
     return page;
 }

@@ -39,7 +39,7 @@ QWidget *createFramesPage()
     auto *mail = new QToolButton;
     mail->setIcon(icon("mail"));
     setBadgeCount(mail, 250);
-    auto *selected = createCard("Selected card", new QVBoxLayout);
+    auto *selected = createTitledFrame("Selected card", new QVBoxLayout);
     setSelected(selected, true);
     auto *group = new QGroupBox;
     setText(group, "cms_guest_label");
@@ -51,9 +51,9 @@ QWidget *createFramesPage()
     disabledBar->setEnabled(false);
 
     auto *page = new QWidget;
-    Column{Row{createCard("Texts", texts),
-               Column{createCard("One of several", Row{bar, narrow, disabledBar, stretch}),
-                      Row{createCard("Counts", Row{message, mail, stretch}), selected}, group}},
+    Column{Row{createTitledFrame("Texts", texts),
+               Column{createTitledFrame("One of several", Row{bar, narrow, disabledBar, stretch}),
+                      Row{createTitledFrame("Counts", Row{message, mail, stretch}), selected}, group}},
            Row{new CalloutWidget("left"), new CalloutWidget("right"), new CalloutWidget("top")},
            Row{new CalloutWidget("bottom"), new CalloutWidget("none")}, stretch}
         .attachTo(page);

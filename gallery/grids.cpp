@@ -4,21 +4,24 @@
 
 namespace {
 
-QVariant createAmount(double amount) { return QVariant::fromValue(Money(amount)); }
+QVariant createMoneyValue(double amount) { return QVariant::fromValue(Money(amount)); }
 
 const QVariantList guests{
     QVariantMap{{"id", 1},
                 {"rmno", "1208"},
                 {"name", "Grace Lin 林晓雯"},
                 {"arr", "05-17 14:20"},
-                {"charge", createAmount(1280.0)}},
+                {"charge", createMoneyValue(1280.0)}},
     QVariantMap{{"id", 2}, {"rmno", "0915"}, {"name", "Kim Ji-woo 김지우"}, {"arr", "05-17 15:05"}, {"vip", "T"}},
+    QVariantMap{{"id", 3},
+                {"rmno", "0311"},
+                {"name", "Oliver Brandt"},
+                {"charge", createMoneyValue(11640.5)},
+                {"c_0xFFE3B8", "T"}},
     QVariantMap{
-        {"id", 3}, {"rmno", "0311"}, {"name", "Oliver Brandt"}, {"charge", createAmount(11640.5)}, {"c_0xFFE3B8", "T"}},
+        {"id", 4}, {"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"charge", createMoneyValue(72.8)}, {"auditTag", "0"}},
     QVariantMap{
-        {"id", 4}, {"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"charge", createAmount(72.8)}, {"auditTag", "0"}},
-    QVariantMap{
-        {"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", createAmount(-150)}, {"c_0xCC6666", "T"}},
+        {"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", createMoneyValue(-150)}, {"c_0xCC6666", "T"}},
 };
 
 Grid *makeGuestGrid(Density density, int count)
@@ -34,9 +37,9 @@ Grid *makeGuestGrid(Density density, int count)
         rows.append(guests[i % guests.size()]);
     grid->setRows(rows);
     grid->selectRow(count > 5 ? 1 : 2);
-    const bool isBoard = density == Density::Board;
-    const int headerHeight = isBoard ? Theme::BoardHeader : Theme::HeaderRow,
-              row = isBoard ? Theme::BoardRow : Theme::Row;
+    const bool isBoard = density == Density::Sheet;
+    const int headerHeight = isBoard ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight,
+              row = isBoard ? Theme::SheetRowHeight : Theme::RowHeight;
     grid->setMinimumHeight(Theme::size(headerHeight + std::min(count, 8) * row) + 4);
     return grid;
 }
@@ -62,7 +65,7 @@ Grid *makeTree()
     auto *grid = new Grid({{"name", "guest_name", 200},
                            {"checked", {}, 30, GridColumn::TriStateBox},
                            {"charge", "advance_gridColumn", 100}});
-    grid->setTree(true);
+    grid->setTreeMode(true);
     grid->setRows({QVariantMap{{"name", "1208"}, {"checked", "indeterminate"}, {"children", guests.mid(0, 2)}},
                    QVariantMap{{"name", "0311"}, {"checked", "checked"}, {"children", guests.mid(2)}}});
     grid->expandItem(0);
@@ -70,7 +73,7 @@ Grid *makeTree()
 }
 
 // Creates a sheet in which the second quarter of the suites is read-only, and negative numbers are refused.
-AutoSaveSheet *makeSheet()
+AutoSaveSheet *makeAutoSaveSheet()
 {
     auto *sheet = new AutoSaveSheet({
         .source =
@@ -102,9 +105,9 @@ QWidget *createGridsPage()
     auto *page = new QWidget;
     Column{{makeGuestGrid(Density::Normal, 40), 1},
            Row{{makeCheckBoxGrid(), 1}, {makeTree(), 1}},
-           makeSheet(),
+           makeAutoSaveSheet(),
            disabledGrid,
-           makeGuestGrid(Density::Board, 3)}
+           makeGuestGrid(Density::Sheet, 3)}
         .attachTo(page);
     return page;
 }

@@ -18,6 +18,6 @@ QWidget *createIconsPage()
     }
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    layout->addWidget(createCard("Icons", grid));
+    layout->addWidget(createTitledFrame("Icons", grid));
     return page;
 }

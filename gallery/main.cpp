@@ -16,13 +16,13 @@ constexpr struct
     const char *title;
     QWidget *(*make)();
 } pages[] = {
-    {"Buttons", createButtonsPage}, {"Fields", createFieldsPage},   {"Grids", createGridsPage},
-    {"Frames", createFramesPage},   {"Dialogs", createDialogsPage}, {"Controls", createControlsPage},
-    {"Icons", createIconsPage},     {"Codes", createCodesPage},     {"Dates", createDatesPage},
+    {"Buttons", createButtonsPage}, {"Fields", createFieldsPage},    {"Grids", createGridsPage},
+    {"Frames", createFramesPage},   {"Dialogs", createDialogsPage},  {"Controls", createControlsPage},
+    {"Icons", createIconsPage},     {"Codes", createCodeFieldsPage}, {"Dates", createDatesPage},
 };
 } // namespace
 
-QWidget *createCard(const char *title, QLayout *content)
+QWidget *createTitledFrame(const char *title, QLayout *content)
 {
     auto *frame = new QFrame;
     setStyleClass(frame, "card");

@@ -17,9 +17,9 @@ QWidget *createDialogsPage();
 QWidget *createControlsPage();
 QWidget *createDatesPage();
 QWidget *createIconsPage();
-QWidget *createCodesPage();
+QWidget *createCodeFieldsPage();
 
-QWidget *createCard(const char *title, QLayout *content);
+QWidget *createTitledFrame(const char *title, QLayout *content);
 
 // A table with one row for each control, and one column for each state: normal, hovered, pressed, focused, disabled.
 class StateTable : public QGridLayout

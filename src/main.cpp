@@ -18,12 +18,12 @@ int main(int argc, char **argv)
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);
 
-    const auto error = ApplicationWindow::initialize();
+    const auto error = ApplicationWindow::initializeServices();
     Theme::setScale(Theme::scaleForWindow(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
     LoginManager::getInstance().loadInfos(arguments, true);
-    connectWindowHooks();
+    installMainWindowHooks();
     ApplicationWindow window(
         [] {
             auto *view = new LoginView;

@@ -5,7 +5,7 @@
 // Helpers that fill the workstation's code tables and hotel options without a server.
 
 template <class T>
-double insertCode(const QVariantMap &fields)
+double insertCodeRow(const QVariantMap &fields)
 {
     static int lastId = 900000; // higher than the ids of the practice hotel
     const HotelIds currentHotel;
@@ -22,12 +22,12 @@ double insertCode(const QVariantMap &fields)
 }
 
 // Replaces the option's previous value.
-inline void setOption(const QString &catalog, const QString &item, const QString &value)
+inline void setHotelOption(const QString &catalog, const QString &item, const QString &value)
 {
     for (const auto &previous :
          Database::getInstance().select<SysOption>("WHERE catalog = ? AND item = ?", {catalog, item}))
         Database::getInstance().remove(previous);
-    insertCode<SysOption>({{"catalog", catalog}, {"item", item}, {"setValue", value}});
+    insertCodeRow<SysOption>({{"catalog", catalog}, {"item", item}, {"setValue", value}});
 }
 
 inline void clearCodeTables()

@@ -49,7 +49,7 @@ PracticeDevices::PracticeDevices(const QString &folder)
         return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)).toString("yyyyMMddHHmmss");
     };
     doorCard = {"0301", noonTimestamp(-1), noonTimestamp(1), "1", "C1001", "10001", "M1001"};
-    memberCard = "MIVOGROUP,1001,8800001001,7F3A";
+    memberCardContent = "MIVOGROUP,1001,8800001001,7F3A";
     connect(this, &QTcpServer::newConnection, this, [this] {
         auto *socket = nextPendingConnection();
         connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
@@ -65,7 +65,7 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
     static const QStringList commands{"works", "fail",  "off",  "stall", "halves", "close", "lose", "slow",
                                       "done",  "wrong", "full", "empty", "pin",    "says",  "blind"};
     if (channel == "206" && command.startsWith("card")) {
-        doorCard = command == "card" ? Fields{} : command.mid(5).split(',');
+        doorCard = command == "card" ? MessageFields{} : command.mid(5).split(',');
         return true;
     }
     if (channel == "301" && command.startsWith("card,")) {
@@ -110,11 +110,12 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     }
     // A card terminal also returns the operation number.
     const auto makeError = [&](const char *message) {
-        return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", message} : Fields{"FAILED", message};
+        return channel == "301" ? MessageFields{"FAILED", fields.value(1), "XX", message}
+                                : MessageFields{"FAILED", message};
     };
     auto reply = state == "fail"    ? makeError("设备故障")
                  : state == "off"   ? makeError("服务未开启")
-                 : state == "empty" ? Fields{"SUCCESS", ""}
+                 : state == "empty" ? MessageFields{"SUCCESS", ""}
                                     : executeCommand(QStringList{channel} + fields);
     if (state.startsWith("says,"))
         reply[2] = state.mid(5);
@@ -143,35 +144,35 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(splitPosition)] { socket->write(rest); });
 }
 
-PracticeDevices::Fields PracticeDevices::executeCommand(const Fields &command)
+PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFields &command)
 {
-    const auto acceptCommand = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
-    const auto captureSignature = [](const Fields &fields) {
+    const auto acceptCommand = [](const MessageFields &) { return MessageFields{"SUCCESS", "完成"}; };
+    const auto captureSignature = [](const MessageFields &fields) {
         return fields[0] == "10" && fields.size() > 1
-                   ? Fields{"SUCCESS", "签名完成", QString::fromLatin1(makePassportPhoto(0).toBase64()), ""}
-                   : Fields{};
+                   ? MessageFields{"SUCCESS", "签名完成", QString::fromLatin1(makePassportPhoto(0).toBase64()), ""}
+                   : MessageFields{};
     };
-    const auto bindHandler = [this](Fields (PracticeDevices::*handler)(const Fields &)) {
-        return [this, handler](const Fields &fields) { return (this->*handler)(fields); };
+    const auto bindHandler = [this](MessageFields (PracticeDevices::*handler)(const MessageFields &)) {
+        return [this, handler](const MessageFields &fields) { return (this->*handler)(fields); };
     };
-    const QHash<QString, std::function<Fields(const Fields &)>> handlersByChannel{
+    const QHash<QString, std::function<MessageFields(const MessageFields &)>> handlersByChannel{
         {"101", bindHandler(&PracticeDevices::scanDocument)},
         {"103", bindHandler(&PracticeDevices::printDocument)},
         {"111", acceptCommand},
-        {"206", bindHandler(&PracticeDevices::encodeDoorCard)},
-        {"208", bindHandler(&PracticeDevices::encodeMemberCard)},
-        {"210", bindHandler(&PracticeDevices::handlePoliceCommand)},
+        {"206", bindHandler(&PracticeDevices::handleDoorCardCommand)},
+        {"208", bindHandler(&PracticeDevices::handleMemberCardCommand)},
+        {"210", bindHandler(&PracticeDevices::handlePoliceSystemCommand)},
         {"212", captureSignature},
         {"213", acceptCommand},
-        {"301", bindHandler(&PracticeDevices::payByCard)},
+        {"301", bindHandler(&PracticeDevices::handleCardPaymentCommand)},
         {"302", acceptCommand},
         {"303", acceptCommand},
     };
     const auto handler = handlersByChannel.value(command[0]);
-    return handler ? handler(command.mid(1)) : Fields{"FAILED", "服务未开启"};
+    return handler ? handler(command.mid(1)) : MessageFields{"FAILED", "服务未开启"};
 }
 
-PracticeDevices::Fields PracticeDevices::printDocument(const Fields &fields)
+PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageFields &fields)
 {
     const auto command = fields[0];
     const bool isFile = command == "3" || command == "4";
@@ -181,12 +182,12 @@ PracticeDevices::Fields PracticeDevices::printDocument(const Fields &fields)
                                 isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
     if (file.isEmpty())
         return {"FAILED", "打印机缺纸"};
-    return command == "2" ? Fields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
-                          : Fields{"SUCCESS", file};
+    return command == "2" ? MessageFields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
+                          : MessageFields{"SUCCESS", file};
 }
 
 // "10" and "40" write a card, "20" reads it, "30" cancels it.
-PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
+PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const MessageFields &fields)
 {
     const auto command = fields[0];
     const bool isWriting = command == "10" || command == "40";
@@ -208,36 +209,36 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
                     fields.value(10),
                     'M' + cardNumber};
         if (command == "10")
-            return Fields{"SUCCESS", "10"} + doorCard;
-        Fields replacedCardFields;
+            return MessageFields{"SUCCESS", "10"} + doorCard;
+        MessageFields replacedCardFields;
         if (!previousCard.isEmpty())
             replacedCardFields = {previousCard[6], previousCard[1], previousCard[2], "已覆盖原卡"};
-        return Fields{"SUCCESS", "40"} + doorCard.first(4) + replacedCardFields;
+        return MessageFields{"SUCCESS", "40"} + doorCard.first(4) + replacedCardFields;
     }
     if (previousCard.isEmpty())
         return {"FAILED", command, "空白卡"};
     if (command == "30")
         doorCard.clear();
-    return Fields{"SUCCESS", command} + previousCard.first(3) + Fields{command == "30" ? "已注销" : ""} +
+    return MessageFields{"SUCCESS", command} + previousCard.first(3) + MessageFields{command == "30" ? "已注销" : ""} +
            previousCard.mid(4);
 }
 
-PracticeDevices::Fields PracticeDevices::encodeMemberCard(const Fields &fields)
+PracticeDevices::MessageFields PracticeDevices::handleMemberCardCommand(const MessageFields &fields)
 {
     if (fields[0] == "3")
-        memberCard = fields.last();
-    return {"SUCCESS", fields[0], fields[0] == "4" ? memberCard : "完成"};
+        memberCardContent = fields.last();
+    return {"SUCCESS", fields[0], fields[0] == "4" ? memberCardContent : "完成"};
 }
 
 // Processes a payment. A repeated operation number returns the first result without a second charge. Amounts that end
 // in .13 are rejected.
-PracticeDevices::Fields PracticeDevices::payByCard(const Fields &fields)
+PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const MessageFields &fields)
 {
     const auto number = fields.value(1), amount = fields.value(2);
     if (fields[0] != "retry" && amount.endsWith(".13"))
         return {"FAILED", number, "51", "余额不足"};
     if (fields[0] == "saveSignRequisitions")
-        return Fields{"SUCCESS", number} + Fields(8) + Fields{'S' + fields.value(6)};
+        return MessageFields{"SUCCESS", number} + MessageFields(8) + MessageFields{'S' + fields.value(6)};
     if (fields[0] != "retry" && !paymentsByOperation.contains(number)) {
         const auto now = QDateTime::currentDateTime();
         const auto reference = QString::number(700000 + paymentsByOperation.size());
@@ -252,11 +253,11 @@ PracticeDevices::Fields PracticeDevices::payByCard(const Fields &fields)
                                        'A' + reference,
                                        'S' + reference};
     }
-    return paymentsByOperation.contains(number) ? Fields{"SUCCESS"} + paymentsByOperation[number]
-                                                : Fields{"FAILED", number, "25", "无此交易"};
+    return paymentsByOperation.contains(number) ? MessageFields{"SUCCESS"} + paymentsByOperation[number]
+                                                : MessageFields{"FAILED", number, "25", "无此交易"};
 }
 
-PracticeDevices::Fields PracticeDevices::scanDocument(const Fields &fields)
+PracticeDevices::MessageFields PracticeDevices::scanDocument(const MessageFields &fields)
 {
     const int scannedDocument = nextDocumentIndex;
     // After the photo is taken, the next document is put on the scanner. In batch mode ("20") this happens without a
@@ -271,7 +272,7 @@ PracticeDevices::Fields PracticeDevices::scanDocument(const Fields &fields)
 
 // Guests that the police system has registered: a couple, a visitor of a guest in the hotel, and a member with a
 // reservation.
-static QString registeredGuestRecords()
+static QString policeGuestRecords()
 {
     const std::pair<QString, const char *> guests[] = {
         {scannerDocuments[0], "506"},
@@ -284,18 +285,18 @@ static QString registeredGuestRecords()
     return records.join('|');
 }
 
-PracticeDevices::Fields PracticeDevices::handlePoliceCommand(const Fields &fields)
+PracticeDevices::MessageFields PracticeDevices::handlePoliceSystemCommand(const MessageFields &fields)
 {
     if (fields[0] == "M")
-        return {"SUCCESS", "TEXT:" + registeredGuestRecords()};
-    return savePrint("police.txt", fields.join('\n').toUtf8()).isEmpty() ? Fields{"FAILED", "无法保存"}
-                                                                         : Fields{"SUCCESS", "已接收"};
+        return {"SUCCESS", "TEXT:" + policeGuestRecords()};
+    return savePrint("police.txt", fields.join('\n').toUtf8()).isEmpty() ? MessageFields{"FAILED", "无法保存"}
+                                                                         : MessageFields{"SUCCESS", "已接收"};
 }
 
 // Returns the file name, or an empty text if the file can't be written.
 QString PracticeDevices::savePrint(const QString &name, const QByteArray &content)
 {
-    const auto fileName = QString("%1-%2").arg(++fileCount, 3, 10, QChar('0')).arg(name);
+    const auto fileName = QString("%1-%2").arg(++savedFileCount, 3, 10, QChar('0')).arg(name);
     QFile file(printFolder + '/' + fileName);
     return QDir().mkpath(printFolder) && file.open(QFile::WriteOnly) && file.write(content) == content.size()
                ? fileName

@@ -33,25 +33,26 @@ public:
     QStringList receivedCommands;
 
 private:
-    using Fields = QStringList;
+    using MessageFields = QStringList;
     void handleCommand(QTcpSocket *socket, const QString &text);
-    Fields executeCommand(const Fields &fields);
-    Fields printDocument(const Fields &fields);
-    Fields encodeDoorCard(const Fields &fields);
-    Fields encodeMemberCard(const Fields &fields);
-    Fields payByCard(const Fields &fields);
-    Fields scanDocument(const Fields &fields);
-    Fields handlePoliceCommand(const Fields &fields);
+    MessageFields executeCommand(const MessageFields &fields);
+    MessageFields printDocument(const MessageFields &fields);
+    MessageFields handleDoorCardCommand(const MessageFields &fields);
+    MessageFields handleMemberCardCommand(const MessageFields &fields);
+    MessageFields handleCardPaymentCommand(const MessageFields &fields);
+    MessageFields scanDocument(const MessageFields &fields);
+    MessageFields handlePoliceSystemCommand(const MessageFields &fields);
     QString savePrint(const QString &name, const QByteArray &content);
 
     QString printFolder;
     QHash<QString, QString> simulatedStates;
     QHash<QString, QList<std::function<void()>>>
-        delayedReplies; // by channel; run when a test sets the channel's simulated state to "done"
-    Fields doorCard;    // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
-    QString memberCard, insertedBankCard = "6222000011112222";
-    QHash<QString, Fields> paymentsByOperation; // results of earlier payments, by the operation number of the terminal
+        delayedReplies;     // by channel; run when a test sets the channel's simulated state to "done"
+    MessageFields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
+    QString memberCardContent, insertedBankCard = "6222000011112222";
+    QHash<QString, MessageFields>
+        paymentsByOperation;                // results of earlier payments, by the operation number of the terminal
     QPointer<QTcpSocket> scannerConnection; // connection over which the scanner reports new documents without a request
     int nextDocumentIndex = 0;              // index of the document on the scanner
-    int fileCount = 0;
+    int savedFileCount = 0;
 };

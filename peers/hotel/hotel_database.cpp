@@ -9,12 +9,12 @@ namespace {
 
 constexpr auto timestampFormat = "yyyy-MM-dd hh:mm:ss";
 
-[[noreturn]] void fail(sqlite3 *file, const QString &sql)
+[[noreturn]] void throwSqliteError(sqlite3 *file, const QString &sql)
 {
     throw std::runtime_error(sqlite3_errmsg(file) + (" in: " + sql.toStdString()));
 }
 
-QString textOf(sqlite3_value *value)
+QString sqlValueToText(sqlite3_value *value)
 {
     return QString::fromUtf8(reinterpret_cast<const char *>(sqlite3_value_text(value)));
 }
@@ -42,8 +42,8 @@ void addServerFunctions(sqlite3 *file)
         setSqlResult(context, QDateTime::currentDateTime().toString(timestampFormat));
     });
     addFunction("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
-        const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
-        auto text = textOf(values[1]);
+        const auto day = QDateTime::fromString(sqlValueToText(values[0]), Qt::ISODate).date();
+        auto text = sqlValueToText(values[1]);
         for (const auto &[placeholder, format] : {std::pair("%Y", "yyyy"), {"%m", "MM"}, {"%d", "dd"}})
             text.replace(placeholder, day.toString(format));
         setSqlResult(context, text);
@@ -52,23 +52,23 @@ void addServerFunctions(sqlite3 *file)
     addFunction(
         "year_before", 1,
         [](sqlite3_context *context, int, sqlite3_value **values) {
-            const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
+            const auto day = QDateTime::fromString(sqlValueToText(values[0]), Qt::ISODate).date();
             setSqlResult(context, day.addYears(-1).toString(Qt::ISODate));
         },
         SQLITE_DETERMINISTIC);
     addFunction("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
         QString text;
         for (int i = 0; i < count; ++i)
-            text += textOf(values[i]);
+            text += sqlValueToText(values[i]);
         setSqlResult(context, text);
     });
     // Returns the name in both languages, if they differ, for printed documents.
     addFunction("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
-        const auto name = textOf(values[0]), english = textOf(values[1]);
+        const auto name = sqlValueToText(values[0]), english = sqlValueToText(values[1]);
         setSqlResult(context, name.contains(english) ? name : name + u' ' + english);
     });
     addFunction("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
-        sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
+        sqlite3_result_int(context, int(sqlValueToText(values[1]).split(u',').indexOf(sqlValueToText(values[0]))) + 1);
     });
     // Returns the normalized texts, for searches such as "instr(plain(name, name2), plain(?))". Returns null if they
     // are empty, so that an empty search text matches nothing.
@@ -77,7 +77,7 @@ void addServerFunctions(sqlite3 *file)
         [](sqlite3_context *context, int count, sqlite3_value **values) {
             QString texts;
             for (int i = 0; i < count; ++i)
-                if (const auto text = normalizeForSearch(textOf(values[i])); !text.isEmpty())
+                if (const auto text = normalizeForSearch(sqlValueToText(values[i])); !text.isEmpty())
                     texts += text + u'\n';
             texts.chop(1);
             texts.isEmpty() ? sqlite3_result_null(context) : setSqlResult(context, texts);
@@ -164,7 +164,7 @@ bool fetchRow(sqlite3_stmt *statement)
 {
     const int result = sqlite3_step(statement);
     if (result != SQLITE_ROW && result != SQLITE_DONE)
-        fail(sqlite3_db_handle(statement), QString::fromUtf8(sqlite3_sql(statement)));
+        throwSqliteError(sqlite3_db_handle(statement), QString::fromUtf8(sqlite3_sql(statement)));
     return result == SQLITE_ROW;
 }
 
@@ -188,8 +188,8 @@ QVariantList fetchAllRows(sqlite3_stmt *statement, QString (*convertLabel)(const
 
 bool isColumn(const RecordField &field)
 {
-    return field.kind != RecordField::Nested && field.kind != RecordField::Part && field.kind != RecordField::List &&
-           field.kind != RecordField::Any;
+    return field.kind != RecordField::Nested && field.kind != RecordField::OptionalRecord &&
+           field.kind != RecordField::List && field.kind != RecordField::Any;
 }
 
 } // namespace
@@ -203,19 +203,19 @@ HotelDatabase::HotelDatabase(const QString &file)
     sqlite3_set_authorizer(readOnlyConnection.get(), authorizeReadOnly, nullptr);
 }
 
-HotelDatabase::File HotelDatabase::open(const QString &file, int flags)
+HotelDatabase::Connection HotelDatabase::open(const QString &file, int flags)
 {
     sqlite3 *handle = nullptr;
     const int result = sqlite3_open_v2(file.toUtf8().constData(), &handle, flags, nullptr);
-    File opened(handle, sqlite3_close);
+    Connection opened(handle, sqlite3_close);
     if (result != SQLITE_OK)
-        fail(handle, file);
+        throwSqliteError(handle, file);
     sqlite3_busy_timeout(handle, 5000);
     addServerFunctions(handle);
     return opened;
 }
 
-HotelDatabase::Statement HotelDatabase::prepareStatement(const File &file, const QString &sql,
+HotelDatabase::Statement HotelDatabase::prepareStatement(const Connection &file, const QString &sql,
                                                          const QVariantList &values)
 {
     const auto text = sql.toUtf8();
@@ -223,7 +223,7 @@ HotelDatabase::Statement HotelDatabase::prepareStatement(const File &file, const
     const int result = sqlite3_prepare_v2(file.get(), text.constData(), int(text.size()), &handle, nullptr);
     Statement statement(handle, sqlite3_finalize);
     if (result != SQLITE_OK || !handle)
-        fail(file.get(), sql);
+        throwSqliteError(file.get(), sql);
     for (int i = 0; i < qMin(values.size(), sqlite3_bind_parameter_count(handle)); ++i)
         bindValue(handle, i + 1, values[i]);
     return statement;
@@ -273,7 +273,7 @@ void HotelDatabase::run(const QString &sql, const QVariantList &values)
 void HotelDatabase::runAll(const QByteArray &sql)
 {
     if (sqlite3_exec(connection.get(), sql.constData(), nullptr, nullptr, nullptr) != SQLITE_OK)
-        fail(connection.get(), QString::fromUtf8(sql.left(200)));
+        throwSqliteError(connection.get(), QString::fromUtf8(sql.left(200)));
 }
 
 QStringList HotelDatabase::columnNames(const QString &table)

@@ -73,12 +73,12 @@ public:
     QString currentUser;
 
 private:
-    using File = std::unique_ptr<sqlite3, int (*)(sqlite3 *)>;
+    using Connection = std::unique_ptr<sqlite3, int (*)(sqlite3 *)>;
     using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt *)>;
-    static File open(const QString &file, int flags);
-    static Statement prepareStatement(const File &file, const QString &sql, const QVariantList &values = {});
+    static Connection open(const QString &file, int flags);
+    static Statement prepareStatement(const Connection &file, const QString &sql, const QVariantList &values = {});
 
     QStringList columnNames(const QString &table);
 
-    File connection, readOnlyConnection;
+    Connection connection, readOnlyConnection;
 };

@@ -78,8 +78,8 @@ QString renameOutdatedDatabase(const QString &file)
 }
 
 // Runs a statement for each text column of the database: %1 is the table, %2 the column.
-static void runForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
-                              const QString &columns = "1")
+static void runSqlForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
+                                 const QString &columns = "1")
 {
     for (const auto &column : store.rows(
              "select t.name as table_name, c.name as column_name from sqlite_master t, pragma_table_info(t.name) c "
@@ -92,16 +92,16 @@ static void runForTextColumns(HotelDatabase &store, const QString &statement, co
 static void translateToEnglish(HotelDatabase &store)
 {
     store.runAll("create temp table word(own text primary key, english text)");
-    runForTextColumns(store, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
-                      "c.name in ('name2', 'name_en')");
+    runSqlForTextColumns(store, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
+                         "c.name in ('name2', 'name_en')");
     store.runAll(readSqlFile("english"));
-    runForTextColumns(store, "update `%1` set `%2` = english from word where own = `%2`");
+    runSqlForTextColumns(store, "update `%1` set `%2` = english from word where own = `%2`");
     store.runAll("drop table word");
     // In Taiwan, the program shows the Chinese descriptions. Therefore these are replaced by English ones, too. The
     // excluded tables stay Chinese, because the program compares them with the texts of scanned documents.
-    runForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
-                      "t.name not in ('code_base', 'code_country') and "
-                      "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
+    runSqlForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
+                         "t.name not in ('code_base', 'code_country') and "
+                         "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
     store.run("update code_base set descript = descript_en where descript_en <> '' and parent_code not in ('idcode', "
               "'race')");
     store.run("create trigger log_in_english after insert on change_log begin update change_log set descript = "
@@ -110,7 +110,7 @@ static void translateToEnglish(HotelDatabase &store)
 
 static void createInitialData(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
 {
-    auto &store = hotel.store;
+    auto &store = hotel.database;
     store.runAll(initialDataSql());
     store.runAll("pragma user_version = " + QByteArray::number(qChecksum(initialDataSql())));
     store.run(
@@ -160,7 +160,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
 
 void shiftDates(HotelDatabase &store, int days)
 {
-    runForTextColumns(
+    runSqlForTextColumns(
         store,
         "update `%1` set `%2` = datetime(`%2`, ?) where `%2` like '____-__-__ __:__:__' and `%2` > date('now', "
         "'-3 years')",
@@ -169,7 +169,7 @@ void shiftDates(HotelDatabase &store, int days)
 
 // If the practice hotel wasn't used for some days, shifts all dates, so that the business date is today. Until 6 a.m.,
 // the business date may also be yesterday, because the night audit may still be pending.
-static void shiftToToday(HotelDatabase &store)
+static void shiftDatesToToday(HotelDatabase &store)
 {
     const auto days =
         store.cell("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
@@ -177,9 +177,9 @@ static void shiftToToday(HotelDatabase &store)
         shiftDates(store, days);
 }
 
-void prepareDatabase(PracticeHotel &hotel, int extraCodes)
+void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
 {
-    auto &store = hotel.store;
+    auto &store = hotel.database;
     const bool isNewHotel = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables =
         codeTables() +
@@ -200,7 +200,7 @@ void prepareDatabase(PracticeHotel &hotel, int extraCodes)
     if (isNewHotel)
         createInitialData(hotel, tables, extraCodes);
     else
-        shiftToToday(store);
+        shiftDatesToToday(store);
     for (const auto *table :
          recordTypeList<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account, Accredit,
                         AccountArticle, FixedCharge, Rental, CodeRentalPlu, MessageLocator, AlarmClock, Receipt,

@@ -12,12 +12,12 @@
 #include <QTextStream>
 
 // Registers a workstation, as a receptionist does with the hotel's registration code.
-static void registerOnWorkstation(const QString &workstation, PracticeHotel &hotel, const QString &language)
+static void registerHotelOnWorkstation(const QString &workstation, PracticeHotel &hotel, const QString &language)
 {
     const auto address = hotel.address();
     using namespace EncryptedLocalStoreUtil;
     setStorageFolder(workstation);
-    const auto hotelRecord = hotel.store.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
+    const auto hotelRecord = hotel.database.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
     registerHotel({hotelRecord.code, hotelRecord.descript, "", "", address});
     setServerItem(hotelRecord.code, address, 0);
     if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
@@ -30,7 +30,7 @@ static void registerOnWorkstation(const QString &workstation, PracticeHotel &hot
         setItem(setting, "5");
     QFile lists(EmergencyPlanUtil::archivePath(hotelRecord.code, false));
     if (QDir().mkpath(QFileInfo(lists).path()) && lists.open(QFile::WriteOnly))
-        lists.write(createEmergencyArchive(hotel.store));
+        lists.write(createEmergencyArchive(hotel.database));
 }
 
 int main(int count, char **arguments)
@@ -63,16 +63,16 @@ int main(int count, char **arguments)
         for (const auto &setting : parser.values("set")) {
             const auto name = setting.section('=', 0, 0);
             const QVariantList option{name.section('/', 0, 0), name.section('/', 1)};
-            hotel.store.run("delete from sys_option where catalog = ? and item = ?", option);
-            hotel.store.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, "
-                            "hotel_id) values (?, ?, ?, 'MIVO', 'F', ?, ?)",
-                            option + QVariantList{setting.section('=', 1), groupId, hotelId});
+            hotel.database.run("delete from sys_option where catalog = ? and item = ?", option);
+            hotel.database.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, "
+                               "hotel_id) values (?, ?, ?, 'MIVO', 'F', ?, ?)",
+                               option + QVariantList{setting.section('=', 1), groupId, hotelId});
         }
         hotel.updateFolder = parser.value("files");
         if (!hotel.listen(parser.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());
         if (parser.isSet("workstation"))
-            registerOnWorkstation(parser.value("workstation"), hotel, parser.value("language"));
+            registerHotelOnWorkstation(parser.value("workstation"), hotel, parser.value("language"));
         QTextStream out(stdout);
         out << hotel.address() << Qt::endl;
         if (!parser.isSet("quiet"))

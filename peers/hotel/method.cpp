@@ -22,7 +22,7 @@ void Method::rejectNullFields(const QVariant &value)
         if (field.kind == RecordField::Text && fieldValue.toString().isNull() &&
             !field.value(defaults.constData()).toString().isNull())
             throw std::runtime_error((type->name + '.' + field.name + " is null").toStdString());
-        if (field.kind == RecordField::Nested || field.kind == RecordField::Part)
+        if (field.kind == RecordField::Nested || field.kind == RecordField::OptionalRecord)
             rejectNullFields(fieldValue);
         else if (field.kind == RecordField::List && field.recordType())
             rejectNullFields(fieldValue.value<QVariantList>());
@@ -30,7 +30,7 @@ void Method::rejectNullFields(const QVariant &value)
 }
 
 // Throws an exception if an argument is null, but used outside coalesce(). Returns the statement.
-static QString checkNullArguments(const Call &call, const QString &sql)
+static QString rejectNullSqlArguments(const Call &call, const QString &sql)
 {
     for (int i = 0; i < call.arguments.size(); ++i) {
         const QRegularExpression usedArgument(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
@@ -43,26 +43,27 @@ static QString checkNullArguments(const Call &call, const QString &sql)
 Method rows(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.store.rowsWithFieldNames(checkNullArguments(call, sql), call.arguments);
+        return call.database.rowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
 Method row(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.store.rowsWithFieldNames(checkNullArguments(call, sql), call.arguments).value(0);
+        return call.database.rowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments).value(0);
     };
 }
 
 Method cell(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.store.cell(checkNullArguments(call, sql), call.arguments);
+        return call.database.cell(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
 Method change(const char *sql)
 {
-    return
-        [sql = QString::fromUtf8(sql)](Call &call) { call.store.run(checkNullArguments(call, sql), call.arguments); };
+    return [sql = QString::fromUtf8(sql)](Call &call) {
+        call.database.run(rejectNullSqlArguments(call, sql), call.arguments);
+    };
 }

@@ -13,7 +13,7 @@ struct Session
 {
     QString userCode;
     // True if the server had lost the session and has renewed it, until the user has typed the password again.
-    bool isLocked = false;
+    bool isPasswordRequired = false;
     int shift = 1;
 };
 
@@ -22,7 +22,7 @@ class PracticeHotel;
 struct Call
 {
     PracticeHotel &hotel;
-    HotelDatabase &store;
+    HotelDatabase &database;
     QString locale;
     QByteArray sessionId = {}; // the session cookie
     // Null before the login.
@@ -116,11 +116,11 @@ Methods doorCardCallHandlers();
 Methods guestCallHandlers();
 Methods guestServiceCallHandlers();
 Methods memberCallHandlers();
-Methods cardCallHandlers();
+Methods memberCardCallHandlers();
 Methods couponCallHandlers();
-Methods phoneCallHandlers();
+Methods qrCodeCallHandlers();
 Methods profileCallHandlers();
-Methods listCallHandlers();
+Methods listQueryCallHandlers();
 Methods messageCallHandlers();
 Methods rightsCallHandlers();
 Methods userCallHandlers();
@@ -137,9 +137,9 @@ Methods budgetCallHandlers();
 Methods channelCallHandlers();
 Methods marketActivityCallHandlers();
 Methods invoiceCallHandlers();
-Methods scanPaymentCallHandlers();
+Methods phonePaymentCallHandlers();
 Methods billCallHandlers();
-Methods catalogueCallHandlers();
+Methods codeSettingsCallHandlers();
 Methods commissionCallHandlers();
 Methods reportCallHandlers();
 Methods housekeepingCallHandlers();

@@ -61,7 +61,7 @@ void PageLayout::beginPage()
     addressLines.removeDuplicates();
     addText(leftMargin, contentWidth, addressLines.join("  ·  "), 8, false, "center");
     nextY += 20;
-    addRule();
+    addHorizontalLine();
 }
 
 void PageLayout::reserveHeight(double height)
@@ -85,7 +85,7 @@ void PageLayout::addText(double x, double textWidth, const QString &text, double
     report.pages.last() += std::move(item);
 }
 
-void PageLayout::addRule(double spaceAbove)
+void PageLayout::addHorizontalLine(double spaceAbove)
 {
     nextY += spaceAbove;
     PageItem item;
@@ -166,10 +166,10 @@ void PageLayout::addTable(const QList<Column> &columns, const QList<QStringList>
         for (const auto &column : columns)
             captions << column.caption;
         addCells(columns, captions, true);
-        addRule(2);
+        addHorizontalLine(2);
     };
     reserveHeight(60);
-    addRule(4);
+    addHorizontalLine(4);
     addHeader();
     for (int i = 0; i < rows.size(); ++i) {
         if (nextY + 30 > contentBottom) {
@@ -178,11 +178,11 @@ void PageLayout::addTable(const QList<Column> &columns, const QList<QStringList>
         }
         addCells(columns, rows[i], boldRows.contains(i));
     }
-    addRule(2);
+    addHorizontalLine(2);
     if (!totals.isEmpty()) {
         reserveHeight(30);
         addCells(columns, totals, true);
-        addRule(2);
+        addHorizontalLine(2);
     }
 }
 
@@ -213,7 +213,7 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
         report.pages.last() += pictureItem;
     }
     nextY += 60;
-    addRule();
+    addHorizontalLine();
 }
 
 ReportPages PageLayout::finishWithPageNumbers()

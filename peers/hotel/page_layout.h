@@ -39,7 +39,7 @@ private:
     void reserveHeight(double height);
     void addText(double x, double width, const QString &text, double size = 10, bool bold = false,
                  const QString &align = "left", double height = 16);
-    void addRule(double spaceAbove = 0);
+    void addHorizontalLine(double spaceAbove = 0);
     void addCells(const QList<Column> &columns, const QStringList &texts, bool bold);
 
     const Hotel hotel;

@@ -66,7 +66,7 @@ QString findWrongSums([[maybe_unused]] HotelDatabase &store)
 #endif
 }
 
-HttpResponse withSimulatedFailure(const QString &failure, HttpResponse answer)
+HttpResponse simulateResponseFailure(const QString &failure, HttpResponse answer)
 {
     if (failure == "stall")
         answer.delivery = HttpResponse::NoResponse;
@@ -84,19 +84,19 @@ HttpResponse withSimulatedFailure(const QString &failure, HttpResponse answer)
 } // namespace
 
 PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
-    : store(renameOutdatedDatabase(file))
+    : database(renameOutdatedDatabase(file))
     , databaseFile(file)
     , http([this](const HttpRequest &request) { return handleRequest(request); })
 {
-    prepareDatabase(*this, extraCodes);
-    for (const auto &area : {loginCallHandlers(),        codeCallHandlers(),         listCallHandlers(),
+    createOrUpdateDatabase(*this, extraCodes);
+    for (const auto &area : {loginCallHandlers(),        codeCallHandlers(),         listQueryCallHandlers(),
                              messageCallHandlers(),      rightsCallHandlers(),       stayCallHandlers(),
                              reservationCallHandlers(),  roomCallHandlers(),         folioCallHandlers(),
                              settlementCallHandlers(),   saleCallHandlers(),         invoiceCallHandlers(),
-                             scanPaymentCallHandlers(),  guestCallHandlers(),        profileCallHandlers(),
-                             guestServiceCallHandlers(), memberCallHandlers(),       cardCallHandlers(),
-                             couponCallHandlers(),       phoneCallHandlers(),        doorCardCallHandlers(),
-                             billCallHandlers(),         rateCallHandlers(),         catalogueCallHandlers(),
+                             phonePaymentCallHandlers(), guestCallHandlers(),        profileCallHandlers(),
+                             guestServiceCallHandlers(), memberCallHandlers(),       memberCardCallHandlers(),
+                             couponCallHandlers(),       qrCodeCallHandlers(),       doorCardCallHandlers(),
+                             billCallHandlers(),         rateCallHandlers(),         codeSettingsCallHandlers(),
                              commissionCallHandlers(),   housekeepingCallHandlers(), breakfastCallHandlers(),
                              reportCallHandlers(),       receivableCallHandlers(),   nightAuditCallHandlers(),
                              userCallHandlers(),         settingCallHandlers(),      salesPeopleCallHandlers(),
@@ -123,11 +123,11 @@ HttpResponse PracticeHotel::handleRequest(const HttpRequest &request)
 
     const auto name = request.path.section(u'/', -1);
     if (const auto content = readUpdateFile(name); !content.isNull())
-        return withSimulatedFailure(takeSimulatedFailure(name), {content, 200, "application/octet-stream"});
+        return simulateResponseFailure(takeSimulatedFailure(name), {content, 200, "application/octet-stream"});
     const auto page = httpPageHandlers().value(name);
-    return withSimulatedFailure(takeSimulatedFailure(name),
-                                page ? page(*this, request)
-                                     : HttpResponse{"There is no page " + request.path.toUtf8(), 404});
+    return simulateResponseFailure(takeSimulatedFailure(name),
+                                   page ? page(*this, request)
+                                        : HttpResponse{"There is no page " + request.path.toUtf8(), 404});
 }
 
 QByteArray PracticeHotel::readUpdateFile(const QString &name) const
@@ -156,8 +156,8 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/scan")) {
-        store.run("update scan set status = ?, user_code = ?, shift = ? where id = (select max(id) from scan)",
-                  {queryValue("status"), queryValue("user_code"), queryValue("shift")});
+        database.run("update scan set status = ?, user_code = ?, shift = ? where id = (select max(id) from scan)",
+                     {queryValue("status"), queryValue("user_code"), queryValue("shift")});
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/slow")) {
@@ -165,7 +165,7 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/night")) {
-        shiftDates(store, -1);
+        shiftDates(database, -1);
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
@@ -197,7 +197,7 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         return {packet.error.toUtf8(), 400};
     HttpResponse answer;
     answer.contentType = QByteArray(amf::contentType.data(), amf::contentType.size());
-    Call call{*this, store, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
+    Call call{*this, database, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
               request.cookie("JSESSIONID")};
     if (call.sessionId.isEmpty()) {
         call.sessionId = randomToken();
@@ -214,8 +214,8 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
     call.arguments = value(packet.message, "body").toList();
     answer.body = amf::packReply(
         packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), failure));
-    return withSimulatedFailure(failure == "fail" || failure == "refuse" || failure == "wait" ? QString() : failure,
-                                answer);
+    return simulateResponseFailure(failure == "fail" || failure == "refuse" || failure == "wait" ? QString() : failure,
+                                   answer);
 }
 
 // Runs a call. Returns its result, or an ErrorMessage.
@@ -240,7 +240,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return toReply(
             makeError("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!callsAllowedWithoutLogin.contains(name) &&
-        (!call.session || (call.session->isLocked && !callsAllowedWhileLocked.contains(name))))
+        (!call.session || (call.session->isPasswordRequired && !callsAllowedWhileLocked.contains(name))))
         return toReply(makeRejection(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
     Session colleague;
     if (failure == "colleague") {
@@ -251,26 +251,26 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         call.session = &colleague;
     }
     // Each call is a transaction.
-    store.runAll("begin immediate");
-    store.currentUser = call.session ? call.session->userCode : QString();
-    const auto clearUser = qScopeGuard([this] { store.currentUser.clear(); });
+    database.runAll("begin immediate");
+    database.currentUser = call.session ? call.session->userCode : QString();
+    const auto clearUser = qScopeGuard([this] { database.currentUser.clear(); });
     try {
         if (callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T" &&
-            !store.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
+            !database.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
-        const bool wasConsistent = findWrongSums(store).isEmpty();
+        const bool wasConsistent = findWrongSums(database).isEmpty();
         const auto answer = (*method)(call);
-        if (const auto wrongSums = findWrongSums(store); wasConsistent && !wrongSums.isEmpty()) {
+        if (const auto wrongSums = findWrongSums(database); wasConsistent && !wrongSums.isEmpty()) {
             qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrongSums));
             throw std::runtime_error(name.toStdString() + " leaves wrong books");
         }
-        store.runAll("commit");
+        database.runAll("commit");
         return answer;
     } catch (const CallRejected &rejection) {
-        store.runAll("rollback");
+        database.runAll("rollback");
         return toReply(makeRejection(rejection.text, rejection.text, true));
     } catch (const std::exception &exception) {
-        store.runAll("rollback");
+        database.runAll("rollback");
         qWarning("%s: %s", name.constData(), exception.what());
         return toReply(makeError("Server.Processing", QString::fromUtf8(exception.what())));
     }

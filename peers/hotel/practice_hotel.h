@@ -29,12 +29,12 @@ public:
     QString updateFolder;
     QByteArray readUpdateFile(const QString &name) const;
     // Returns the user code of a login token, which is valid once.
-    QString redeemToken(const QString &token) { return loginTokens.take(token.toLatin1()); }
+    QString redeemLoginToken(const QString &token) { return loginTokens.take(token.toLatin1()); }
     // The sessions, by the client's session cookie.
     QHash<QByteArray, Session> sessions;
     // How long a request with the simulated failure "late" is delayed.
     std::chrono::seconds lateCallDelay{6};
-    HotelDatabase store;
+    HotelDatabase database;
 
 private:
     HttpResponse handleRequest(const HttpRequest &request);
@@ -55,8 +55,8 @@ private:
 // Functions that the areas in calls/ share. Each is defined in the file of its area.
 
 // Plain HTTP pages, by the last part of their path.
-using Page = std::function<HttpResponse(PracticeHotel &hotel, const HttpRequest &request)>;
-const QHash<QString, Page> &httpPageHandlers();
+using HttpPageHandler = std::function<HttpResponse(PracticeHotel &hotel, const HttpRequest &request)>;
+const QHash<QString, HttpPageHandler> &httpPageHandlers();
 
 // Returns the lists for emergencies in which the server can't be reached: zipped, and encrypted with the key of
 // config.xml.
@@ -85,7 +85,7 @@ void logChange(Call &call, const LogSubject &subject, const char *chinese, const
 QString readHotelOption(Call &call, const char *catalog, const char *item);
 
 // Returns the transaction code for a payment that a payment channel reports.
-QString paymentCodeOfScan(Call &call, const QVariant &scan);
+QString phonePaymentCode(Call &call, const QVariant &scan);
 
 // Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
 // company pays later, the amount is also added to its receivable account.
@@ -94,7 +94,7 @@ double postFolioLine(Call &call, QVariantMap line);
 void moveFolioLines(Call &call, double from, double to);
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value);
 // Charges a payment by member card to that card. A payment with the opposite sign refunds it.
-void payFromCard(Call &call, const QVariantMap &payment);
+void chargeMemberCard(Call &call, const QVariantMap &payment);
 // Adds points to a member's card, or deducts them if they are negative. Rejected if the card has too few points.
 void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
                 QVariantMap entry = {});
@@ -103,12 +103,12 @@ void requireCardBalance(Call &call, const QVariant &card, double amount);
 // Rejects a posting that the receivable account doesn't accept.
 void requireOpenReceivable(Call &call, const QString &account, const QString &taCode = {});
 // Posts the amount of a folio line to the receivable account that pays it.
-void addToReceivable(Call &call, const QString &account, double line);
+void postFolioLineToReceivable(Call &call, const QString &account, double line);
 int nextSettlementNumber(Call &call);
 // Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
 // remaining ones another `link_id`. If only one remains, it is unlinked, too. `linkId` is the previous `link_id`, and
 // `condition` an SQL condition for the rows of `table` to count.
-void updateLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
+void updateRemainingLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
 QString appendRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
 void postDueCharges(Call &call, const QString &charges = "1");
@@ -136,7 +136,7 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
 
 // Selects the reservations of room %1 that conflict with a stay from ?2 to ?3. One guest can leave and the next one
 // arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.
-inline constexpr auto arrivalConflictSql =
+inline constexpr auto conflictingReservationsSql =
     "select 1 from master_base m where m.rmno = %1 and m.sta = 'R' and iif(date(?2) = "
     "date(?3) or date(m.arr) = date(m.dep), m.arr < datetime(?3) and "
     "m.dep > datetime(?2), date(m.arr) < date(?3) and date(m.dep) > date(?2))";
@@ -148,7 +148,7 @@ inline constexpr auto isVacatedInTimeSql =
 
 // Whether room `code` can be used on all nights from ?2 to ?3, because it isn't closed. A current repair doesn't
 // prevent stays that begin after its end.
-inline constexpr auto isUsableSql =
+inline constexpr auto isRoomUsableSql =
     "((room_sta in ('R', 'D') or (date(?2) > date('now', 'localtime') and code in (select rmno from room_out))) and "
     "not exists (select 1 from room_out o where o.rmno = code and date(o.end_date) >= date(?2) and date(o.begin_date) "
     "< max(date(?3), date(?2, '+1 day'))))";

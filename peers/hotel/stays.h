@@ -14,7 +14,7 @@ double saveStay(Call &call, FMasterDto stay, Num main = {});
 MasterBase loadMainStay(Call &call, double id);
 // Selects the main guest of a room again, after the status of one of its guests has changed. Guests in house take
 // precedence over expected guests. The prices of the nights and the fixed charges move to the new main guest.
-void updateMainGuest(Call &call, double id);
+void reselectMainGuest(Call &call, double id);
 // Sets the price of each night of a room or block that has none: the price of the rate code, or the agreed one. The
 // other nights keep theirs until the rate code or the price of the stay changes.
 void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed = {});
@@ -24,7 +24,7 @@ void updateReservationDates(Call &call, double id);
 // Updates the price that stays and blocks display, which is that of their next night.
 void updateDisplayedPrices(HotelDatabase &store);
 // Returns the texts of the stay's summaries: messages, wake-up calls, rentals and fixed charges.
-QVariantMap staySummary(HotelDatabase &store, double stay);
+QVariantMap staySummaryTexts(HotelDatabase &store, double stay);
 // Rejects the stay if its room can't be sold on one of the nights. The nights of `before`, the previous version of the
 // stay, aren't checked.
 void requireSellableNights(Call &call, double id, const MasterBase &before = {});

@@ -39,7 +39,7 @@ namespace {
 enum ViewIndex { Login, Main };
 }
 
-QString ApplicationWindow::initialize()
+QString ApplicationWindow::initializeServices()
 {
     setUncaughtErrorHandler([](const QString &error) {
         qCCritical(applicationLog).noquote() << error;
@@ -91,7 +91,7 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
     // to a smaller screen.
     setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this,
-                         [this](const QString &command) { handleSwitchCommand(command); });
+                         [this](const QString &command) { handleSwitchWindowCommand(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     showView(Login);
     MySin::erase({this, [this](const MySin::UpdateNotice &notice) {
@@ -151,7 +151,7 @@ void ApplicationWindow::showView(int viewIndex)
     setCurrentWidget(views[viewIndex]);
 }
 
-void ApplicationWindow::handleSwitchCommand(const QString &command)
+void ApplicationWindow::handleSwitchWindowCommand(const QString &command)
 {
     if (command == StaticConst::LOGIN) {
         showView(Main);

@@ -16,7 +16,7 @@ public:
     ~ApplicationWindow() override;
 
     // Initializes everything that the views need. Returns an error text, which is empty on success.
-    static QString initialize();
+    static QString initializeServices();
 
 protected:
     bool event(QEvent *event) override;
@@ -26,7 +26,7 @@ protected:
 private:
     void fitWindowToScreen();
     void showView(int viewIndex);
-    void handleSwitchCommand(const QString &command);
+    void handleSwitchWindowCommand(const QString &command);
 
     ViewFactory viewFactories[2];
     QWidget *views[2] = {};

@@ -17,7 +17,7 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void openOutletInvoice() { windowHooks.openInvoice({"POS", "0", {}}); }
+static void openPosInvoice() { windowHooks.openInvoice({"POS", "0", {}}); }
 
 const QList<Command> &commands()
 {
@@ -60,7 +60,7 @@ const QList<Command> &commands()
         {MoreMenu, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
         {MoreMenu, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
         {MoreMenu, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
-        {.menuPosition = MoreMenuForAll,
+        {.menuPosition = MoreMenuForAllUsers,
          .target = QLatin1String(),
          .caption = "net_marketing",
          .icon = "online",
@@ -75,11 +75,11 @@ const QList<Command> &commands()
         {MoreMenu, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
         {MoreMenu, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
         {MoreMenu, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
-        {.menuPosition = MoreMenuForAll,
+        {.menuPosition = MoreMenuForAllUsers,
          .target = QLatin1String(),
          .caption = "outlet_invoice",
          .icon = "bill",
-         .openWindow = openOutletInvoice},
+         .openWindow = openPosInvoice},
         {MoreMenu, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {MoreMenu, BUDGET_ENTER, "budget", "chart"},
         {.menuPosition = MoreMenu,
@@ -106,8 +106,8 @@ bool Command::isVisible() const
 
 bool Command::isEnabled() const
 {
-    return openWindow ||
-           (webPageUrl ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(Views::preferredScreen(target.screen)));
+    return openWindow || (webPageUrl ? !LoadConfig::platformURL.isEmpty()
+                                     : Views::hasClient(Views::screenPreferredByHotel(target.screen)));
 }
 
 bool Command::run(const QVariant &data) const
@@ -116,7 +116,9 @@ bool Command::run(const QVariant &data) const
         showMissingFeatureMessage(caption);
         return false;
     }
-    const auto open = [screen = target.screen, data] { Views::openClient(Views::preferredScreen(screen), data); };
+    const auto open = [screen = target.screen, data] {
+        Views::openClient(Views::screenPreferredByHotel(screen), data);
+    };
     if (allowsSupervisorOverride) {
         CheckUserAuth::check(permission, {}, {UserManager::sessionContext(), open});
         return true;

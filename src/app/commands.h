@@ -8,13 +8,13 @@
 // A command that opens a screen. It can be run from the menu, with a keyboard shortcut or by other screens.
 struct Command
 {
-    // MoreMenu and MoreMenuForAll are the entries behind the "More" button. Those in MoreMenu are only for users with
-    // access to the back office.
-    enum MenuPosition { NotInMenu, MenuBar, MoreMenu, MoreMenuForAll };
+    // MoreMenu and MoreMenuForAllUsers are the entries behind the "More" button. Those in MoreMenu are only for users
+    // with access to the back office.
+    enum MenuPosition { NotInMenu, MenuBar, MoreMenu, MoreMenuForAllUsers };
 
-    struct Target
+    struct ScreenTarget
     {
-        Target(QLatin1String screen, QVariant data = {})
+        ScreenTarget(QLatin1String screen, QVariant data = {})
             : screen(screen)
             , data(std::move(data))
         {}
@@ -23,7 +23,7 @@ struct Command
     };
 
     MenuPosition menuPosition;
-    Target target;
+    ScreenTarget target;
     const char *caption = nullptr;
     const char *icon = nullptr;
     QString permission{}; // comma-separated rights, all of which are required

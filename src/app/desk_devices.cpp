@@ -25,7 +25,7 @@ QStringList &printingDocuments()
     return documents;
 }
 
-QString withDocumentName(const QString &document, const QString &text)
+QString prependDocumentName(const QString &document, const QString &text)
 {
     return document.isEmpty() ? text : document + QStringLiteral(": ") + text;
 }
@@ -33,7 +33,7 @@ QString withDocumentName(const QString &document, const QString &text)
 void showPrintingToast()
 {
     if (!printingDocuments().isEmpty())
-        showToast(withDocumentName(printingDocuments().last(), Language::text("printing")), ToastKind::InProgress);
+        showToast(prependDocumentName(printingDocuments().last(), Language::text("printing")), ToastKind::InProgress);
 }
 
 void removePrintingDocument(const QString &document)
@@ -47,14 +47,14 @@ void removePrintingDocument(const QString &document)
 void showPrintError(const QString &document, const QString &text)
 {
     removePrintingDocument(document);
-    TheAlert::show(withDocumentName(document, text));
+    TheAlert::show(prependDocumentName(document, text));
 }
 
 // Informs the user that the printer hasn't replied. If it prints the document later, the notice is removed.
 void showPrinterTimeout(const QString &document)
 {
     removePrintingDocument(document);
-    NoticeBar::showNotice("printer" + document, withDocumentName(document, Language::text("printer_silent")));
+    NoticeBar::showNotice("printer" + document, prependDocumentName(document, Language::text("printer_silent")));
 }
 
 void handlePrintReply(const QString &document, const DeviceReply &reply)

@@ -54,8 +54,8 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
 
 void startHandlingFaults()
 {
-    static const auto once =
-        QObject::connect(Service::dispatcher(), &Service::serviceError, Service::dispatcher(), &errorMessageHandler);
+    static const auto once = QObject::connect(Service::dispatcher(), &Service::remoteCallFailed, Service::dispatcher(),
+                                              &errorMessageHandler);
     Q_UNUSED(once)
 }
 

@@ -18,7 +18,7 @@
 namespace {
 
 // If the user has started a night audit, it stops at the logout and only continues at their next login.
-void confirmDuringNightAudit(const Callback<> &go)
+void confirmNightAuditInterruption(const Callback<> &go)
 {
     if (DayClose::instance()->isInProgress())
         TheAlert::confirm(Language::text("night_audit_leave"), go);
@@ -44,7 +44,7 @@ void requestLeaveAfterEdit(HistroyClient *screen, const Callback<> &leave)
 // not posted.
 void confirmScreenLeave(const Callback<> &leave)
 {
-    const Callback<> go{UserManager::sessionContext(), [leave] { confirmDuringNightAudit(leave); }};
+    const Callback<> go{UserManager::sessionContext(), [leave] { confirmNightAuditInterruption(leave); }};
     auto *area = Views::middleContent();
     auto *screen = area ? area->currentClient() : nullptr;
     if (!screen)
@@ -63,7 +63,7 @@ bool saveWorkToTray()
 }
 
 // The user can't log out while a door card is being written, because the server records which user has written it.
-bool refuseWhileEncodingCard()
+bool refuseLogoutWhileEncoding()
 {
     if (!DoorCardManager::instance()->encoder.isBusy())
         return false;
@@ -85,7 +85,7 @@ void finishLogout(const QString &hotelCode)
 
 static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
 {
-    if (refuseWhileEncodingCard())
+    if (refuseLogoutWhileEncoding())
         return;
     if (!saveWorkToTray())
         return finishLogout(hotelCode);
@@ -111,7 +111,7 @@ void logout(QWidget *trayButton, const QString &nextHotelCode)
 static void confirmAndExit()
 {
     static QPointer<TheAlert> question;
-    if (question || refuseWhileEncodingCard())
+    if (question || refuseLogoutWhileEncoding())
         return;
     auto text = Language::text("system_not_check_out_program");
     if (saveWorkToTray())

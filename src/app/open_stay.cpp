@@ -28,7 +28,7 @@ void openStay(Num id, StayScreenChoice mode, const QString &step, const std::fun
                         if (prepare)
                             prepare(*stay);
                         const auto screen = mode == StayScreenChoice::CheckIn ? StaticConst::CLIENT_MASTER
-                                                                              : StayDesk::detailScreenOf(*stay);
+                                                                              : StayDesk::detailScreenName(*stay);
                         if (Views::hasClient(screen))
                             Views::openClient(screen, QVariant::fromValue(*stay));
                         else

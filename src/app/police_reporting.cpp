@@ -14,7 +14,7 @@
 
 namespace {
 
-bool isFailureReported = false; // whether the user has been informed that reports can't be sent at the moment
+bool isUserInformedOfFailure = false; // whether the user has been informed that reports can't be sent at the moment
 
 QString pendingReportsText(qsizetype count)
 {
@@ -33,19 +33,19 @@ void removePoliceNotice(const QString &name) { NoticeBar::removeNotice("police "
 // name may be corrected later.
 QString reportNoticeName(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
 
-const char *const serverReportCategory = "police/server";
+const char *const serverReportTaskCategory = "police/server";
 
 PendingTask pendingServerReport(const QString &eventCode, Num stay)
 {
-    return {serverReportCategory, eventCode + stay.toString()};
+    return {serverReportTaskCategory, eventCode + stay.toString()};
 }
 
-void sendServerReport(const QString &eventCode, Num stay)
+void sendReportToServer(const QString &eventCode, Num stay)
 {
     const auto task = pendingServerReport(eventCode, stay);
     const auto done = [=] {
         task.markDone();
-        sendServerReport(eventCode, stay); // sends another report if the guest was changed again meanwhile
+        sendReportToServer(eventCode, stay); // sends another report if the guest was changed again meanwhile
     };
     const auto failed = [=](const Fault &fault) {
         task.release();
@@ -57,10 +57,10 @@ void sendServerReport(const QString &eventCode, Num stay)
         }
         // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
-        if (fault.kind != Fault::NoSession && !std::exchange(isFailureReported, true))
-            showPoliceNotice("waiting",
-                             (reason + pendingReportsText(PendingTask::all(serverReportCategory).size())).trimmed());
-        PendingTask::retryLater([=] { sendServerReport(eventCode, stay); });
+        if (fault.kind != Fault::NoSession && !std::exchange(isUserInformedOfFailure, true))
+            showPoliceNotice(
+                "waiting", (reason + pendingReportsText(PendingTask::all(serverReportTaskCategory).size())).trimmed());
+        PendingTask::retryLater([=] { sendReportToServer(eventCode, stay); });
     };
     task.runWhenUnclaimed([=] {
         // Runs in the background, so that the user can continue typing.
@@ -69,7 +69,7 @@ void sendServerReport(const QString &eventCode, Num stay)
         InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stay.toString(), {},
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
-                                                                         isFailureReported = false;
+                                                                         isUserInformedOfFailure = false;
                                                                          removePoliceNotice("waiting");
                                                                          done();
                                                                      }},
@@ -102,11 +102,11 @@ void PoliceReporting::start()
     // reports remain stored, and are sent after the next login at their hotel.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReportQueue::instance()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
-        isFailureReported = false;
+        isUserInformedOfFailure = false;
         MasterUtil::resumePoliceReports();
-        for (const auto &task : PendingTask::all(serverReportCategory)) {
+        for (const auto &task : PendingTask::all(serverReportTaskCategory)) {
             const auto data = task.data();
-            sendServerReport(value(data, "point").toString(), value(data, "stay").toDouble());
+            sendReportToServer(value(data, "point").toString(), value(data, "stay").toDouble());
         }
     });
 }
@@ -114,5 +114,5 @@ void PoliceReporting::start()
 std::function<void()> PoliceReporting::storeReport(const QString &eventCode, Num stay)
 {
     pendingServerReport(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
-    return [=] { sendServerReport(eventCode, stay); };
+    return [=] { sendReportToServer(eventCode, stay); };
 }

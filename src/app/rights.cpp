@@ -140,7 +140,7 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
                  refused();
          }},
         {owner, [refused](const Fault &fault) {
-             Q_EMIT Service::dispatcher()->serviceError(fault, true);
+             Q_EMIT Service::dispatcher()->remoteCallFailed(fault, true);
              refused();
          }});
 }

@@ -16,7 +16,7 @@
 namespace {
 
 // Whether another part of the program searches the server for the result of the request.
-bool isTrackedElsewhere(const PendingRequest &lostRequest)
+bool isOutcomeTrackedElsewhere(const PendingRequest &lostRequest)
 {
     using namespace SubjectPrefix;
     const QLatin1String tracked[] = {CheckIn, NewSharers, NightAudit, Meal};
@@ -43,7 +43,7 @@ void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString>
         StayDesk::load(
             number, false,
             {answer,
-             [answer](const std::optional<FMasterDto> &stay) { answer(stay ? stay->displayName() : QString()); }},
+             [answer](const std::optional<FMasterDto> &stay) { answer(stay ? stay->roomAndGuestName() : QString()); }},
             failed);
     else if (kind && kind->accountType == RequestKind::Receivable)
         ArAccountFacade::findArByArid(
@@ -55,19 +55,19 @@ void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString>
 
 // Searches the server for the result of the request until it is found. If the request can't arrive any more, shows a
 // notice.
-void checkOutcome(const PendingRequest &lostRequest);
+void checkRequestOutcome(const PendingRequest &lostRequest);
 
-void checkOutcomeLater(const PendingRequest &lostRequest)
+void checkRequestOutcomeLater(const PendingRequest &lostRequest)
 {
-    PendingTask::retryLater([lostRequest] { checkOutcome(lostRequest); });
+    PendingTask::retryLater([lostRequest] { checkRequestOutcome(lostRequest); });
 }
 
-void checkOutcome(const PendingRequest &lostRequest)
+void checkRequestOutcome(const PendingRequest &lostRequest)
 {
-    if (!lostRequest.isStillPending() || isTrackedElsewhere(lostRequest))
+    if (!lostRequest.isStillPending() || isOutcomeTrackedElsewhere(lostRequest))
         return;
     if (lostRequest.isClaimed() || isPendingCardPayment(lostRequest)) // the request is being sent again at this moment
-        return checkOutcomeLater(lostRequest);
+        return checkRequestOutcomeLater(lostRequest);
     auto *session = UserManager::sessionContext();
     const auto handleResult = [lostRequest, session](bool isProcessed) {
         auto current = PendingRequest::find(lostRequest.subject);
@@ -78,7 +78,7 @@ void checkOutcome(const PendingRequest &lostRequest)
             return current->save();
         }
         if (current->mayBeInTransit())
-            return checkOutcomeLater(lostRequest);
+            return checkRequestOutcomeLater(lostRequest);
         fetchAccountName(*current, {session, [current](const QString &accountName) {
                                         UnansweredRequests::showNotice(*current, accountName);
                                     }});
@@ -88,7 +88,7 @@ void checkOutcome(const PendingRequest &lostRequest)
         return handleResult(false);
     const IgnoreFailuresScope background;
     kind->fetchIsProcessed(lostRequest, {session, handleResult},
-                           {session, [lostRequest](const Fault &) { checkOutcomeLater(lostRequest); }});
+                           {session, [lostRequest](const Fault &) { checkRequestOutcomeLater(lostRequest); }});
 }
 
 // Removes the form of a reservation that was sent again from the tray, unless the user has edited the form since.
@@ -147,11 +147,11 @@ void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QSt
                                }};
     QList<NoticeBar::Answer> answers;
     if (kind && lostRequest.canResend())
-        for (const auto &[label, action] : MivoUtil::lostRequestActions(lostRequest, sendAgain, discard))
+        for (const auto &[label, action] : MivoUtil::resendOrDiscardActions(lostRequest, sendAgain, discard))
             answers << NoticeBar::Answer{label, action};
     else
         answers << NoticeBar::Answer{lostRequest.onPhone ? "underway_unpaid" : "okLabel", discard};
-    const bool isOutcomeKnown = kind || isTrackedElsewhere(lostRequest);
+    const bool isOutcomeKnown = kind || isOutcomeTrackedElsewhere(lostRequest);
     NoticeBar::showNotice(name,
                           prefix + (isOutcomeKnown ? lostRequest.pendingFault().faultString
                                                    : lostRequest.text + ": " + Language::text("action_in_doubt")),
@@ -170,14 +170,14 @@ void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QSt
 
 void UnansweredRequests::start()
 {
-    PendingRequest::onUnanswered = checkOutcomeLater;
+    PendingRequest::onUnanswered = checkRequestOutcomeLater;
     PendingRequest::onUnknownCreator = [](const PendingRequest &request) {
-        NoticeBar::showNotice("unnamed " + request.subject, request.unknownCreatorText(), {},
+        NoticeBar::showNotice("unnamed " + request.subject, request.unknownCreatorWarning(), {},
                               NoticeBar::MoneyOrBusinessDay);
     };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         for (const auto &request : PendingRequest::all())
             if (request.sentAt < UserManager::getLoginTimeClient())
-                checkOutcome(request);
+                checkRequestOutcome(request);
     });
 }

@@ -14,8 +14,8 @@ struct InvoiceAccount
 };
 
 // Functions that open windows for the main window. The windows belong to the screens, on which the main window must not
-// depend, so connectWindowHooks() in screens/screens.cpp sets these functions. If one isn't set, its button is hidden,
-// and its keyboard shortcut shows a message.
+// depend, so installMainWindowHooks() in screens/screens.cpp sets these functions. If one isn't set, its button is
+// hidden, and its keyboard shortcut shows a message.
 struct WindowHooks
 {
     // Opens a panel next to a button of the top bar.
@@ -25,7 +25,7 @@ struct WindowHooks
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelAt openTray, dayUse, openStaffLink, openUserInfo, openPasswordChange;
+    OpenPanelAt openTray, dayUse, openPhoneActions, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<Version()> latestVersion;
     std::function<QWidget *()>

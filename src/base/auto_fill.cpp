@@ -10,7 +10,7 @@ void AutoFill::apply(const QByteArray &source, const Values &values)
                 updateField(field, source, value);
 }
 
-void AutoFill::revert(const QByteArray &source)
+void AutoFill::revertValuesFrom(const QByteArray &source)
 {
     for (const auto &field : fields)
         if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySource.contains(source))

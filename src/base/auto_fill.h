@@ -10,7 +10,7 @@
 //
 //     AutoFill autoFill({{"market", {"company", "ratecode"}}, {"salesman", {"company"}}}, read, write);
 //     autoFill.apply("company", {{"salesman", "S01"}, {"market", {}}}); // this company has no market
-//     autoFill.revert("company");
+//     autoFill.revertValuesFrom("company");
 class AutoFill
 {
 public:
@@ -31,9 +31,9 @@ public:
     void apply(const QByteArray &source, const Values &values);
     // An empty code becomes an invalid QVariant, so that apply() doesn't clear the field.
     static QVariant codeOrNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
-    void revert(const QByteArray &source);
-    // Makes the current values of the named fields their original ones, to which revert() returns. By default, this
-    // applies to all fields.
+    void revertValuesFrom(const QByteArray &source);
+    // Makes the current values of the named fields their original ones, to which revertValuesFrom() returns. By
+    // default, this applies to all fields.
     void setCurrentValuesAsOriginal(const QList<QByteArray> &names = {});
 
 private:

@@ -9,7 +9,7 @@ template <class... Payload>
 struct CommonEvent
 {
     const char *type;
-    bool isBroadcast = false; // allows any number of handlers
+    bool allowsSeveralHandlers = false; // allows any number of handlers
 };
 
 // Registers the handlers of events and calls them. An event that isn't a broadcast has only one handler: while it is
@@ -23,7 +23,7 @@ public:
     static void listen(const CommonEvent<P...> &event, const QObject *owner,
                        std::type_identity_t<std::function<void(const P &...)>> handler)
     {
-        addHandler(event.type, event.isBroadcast, owner, [handler = std::move(handler)](const void *payload) {
+        addHandler(event.type, event.allowsSeveralHandlers, owner, [handler = std::move(handler)](const void *payload) {
             std::apply(handler, *static_cast<const std::tuple<const P &...> *>(payload));
         });
     }

@@ -10,19 +10,19 @@
 
 namespace {
 
-struct Registry
+struct RecordTypeRegistry
 {
     QRecursiveMutex mutex;
     QHash<int, const RecordType *> byType;
     QHash<QByteArray, const RecordType *> byName;
     QHash<const QMetaObject *, const RecordType *> byMeta;
-    QHash<int, const RecordType *> byPart;
+    QHash<int, const RecordType *> byOptionalType;
 };
 
 // Never destroyed, since static records may still be read while the program exits.
-Registry &registry()
+RecordTypeRegistry &recordTypeRegistry()
 {
-    static auto *registry = new Registry;
+    static auto *registry = new RecordTypeRegistry;
     return *registry;
 }
 
@@ -44,24 +44,24 @@ RecordField::Kind RecordField::kindOf(const QMetaType &type)
 {
     static const QHash<int, RecordField::Kind> kindsOfPlainTypes{
         {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Number},
-        {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<Quantity>(), RecordField::Count},
+        {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<Quantity>(), RecordField::QuantityValue},
         {QMetaType::Double, RecordField::Double},    {QMetaType::Int, RecordField::Integer},
         {QMetaType::Bool, RecordField::Flag},        {QMetaType::QDateTime, RecordField::Date},
         {QMetaType::QByteArray, RecordField::Bytes}, {QMetaType::QVariantList, RecordField::Any}};
     if (const auto known = kindsOfPlainTypes.constFind(type.id()); known != kindsOfPlainTypes.constEnd())
         return *known;
     if (QByteArrayView(type.name()).startsWith("std::optional<"))
-        return RecordField::Part;
+        return RecordField::OptionalRecord;
     if (type.flags() & QMetaType::IsGadget)
         return RecordField::Nested;
     return QByteArrayView(type.name()).startsWith("QList<") ? RecordField::List : RecordField::Any;
 }
 
 void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list,
-                              PartAccess part)
+                              OptionalAccess part)
 {
     registerValueConverters();
-    auto &registeredTypes = registry();
+    auto &registeredTypes = recordTypeRegistry();
     const QMutexLocker locker(&registeredTypes.mutex);
     if (registeredTypes.byMeta.contains(&meta))
         return;
@@ -71,7 +71,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
     entry->type = type;
     entry->listType = listType;
     entry->list = list;
-    entry->part = part;
+    entry->optionalAccess = part;
     entry->metaObject = &meta;
     const auto package = entry->classInfo("package");
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
@@ -90,7 +90,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
         entry->fields.append(field);
     }
     registeredTypes.byMeta.insert(&meta, entry);
-    registeredTypes.byPart.insert(part.type.id(), entry);
+    registeredTypes.byOptionalType.insert(part.type.id(), entry);
     registeredTypes.byType.insert(type.id(), entry);
     registeredTypes.byType.insert(listType.id(), entry);
     registeredTypes.byName.insert(entry->name, entry);
@@ -99,8 +99,8 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
 
 const RecordType &RecordType::of(const QMetaObject &meta)
 {
-    const QMutexLocker locker(&registry().mutex);
-    const auto *found = registry().byMeta.value(&meta);
+    const QMutexLocker locker(&recordTypeRegistry().mutex);
+    const auto *found = recordTypeRegistry().byMeta.value(&meta);
     if (!found)
         qFatal("%s is missing in RECORDS", meta.className());
     return *found;
@@ -108,15 +108,15 @@ const RecordType &RecordType::of(const QMetaObject &meta)
 
 const RecordType *RecordType::of(const QMetaType &type)
 {
-    const QMutexLocker locker(&registry().mutex);
-    const auto *found = registry().byType.value(type.id());
-    return found ? found : registry().byPart.value(type.id());
+    const QMutexLocker locker(&recordTypeRegistry().mutex);
+    const auto *found = recordTypeRegistry().byType.value(type.id());
+    return found ? found : recordTypeRegistry().byOptionalType.value(type.id());
 }
 
 const RecordType *RecordType::findByName(QByteArrayView name)
 {
-    const QMutexLocker locker(&registry().mutex);
-    return registry().byName.value(QByteArray::fromRawData(name.data(), name.size()));
+    const QMutexLocker locker(&recordTypeRegistry().mutex);
+    return recordTypeRegistry().byName.value(QByteArray::fromRawData(name.data(), name.size()));
 }
 
 const RecordField *RecordType::field(QByteArrayView name) const
@@ -158,7 +158,7 @@ QVariant RecordField::value(const void *row) const
         read(row, &result);
         return result;
     }
-    if (kind != Part) {
+    if (kind != OptionalRecord) {
         QVariant result(type);
         read(row, result.data());
         return result;
@@ -166,7 +166,7 @@ QVariant RecordField::value(const void *row) const
     const TemporaryValue part(type);
     read(row, part.data);
     const auto *partType = recordType();
-    const auto *partRecord = partType->part.get(part.data);
+    const auto *partRecord = partType->optionalAccess.get(part.data);
     return partRecord ? QVariant(partType->type, partRecord) : QVariant();
 }
 
@@ -177,13 +177,13 @@ bool RecordField::setValue(void *row, const QVariant &value) const
         return true;
     }
     const TemporaryValue target(type);
-    if (!convertTo(type, target.data, value))
+    if (!convertAndAssign(type, target.data, value))
         return false;
     write(row, target.data);
     return true;
 }
 
-bool convertTo(const QMetaType &type, void *target, const QVariant &value)
+bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value)
 {
     const auto assign = [](const QMetaType &type, void *target, const void *value) {
         type.destruct(target);
@@ -222,9 +222,9 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
     if (!record)
         return QMetaType::convert(value.metaType(), value.constData(), type, target);
     const auto converted = toRecord(*record, value);
-    const bool isPart = RecordField::kindOf(type) == RecordField::Part;
+    const bool isPart = RecordField::kindOf(type) == RecordField::OptionalRecord;
     return converted.isValid() &&
-           assign(record->type, isPart ? record->part.emplace(target) : target, converted.constData());
+           assign(record->type, isPart ? record->optionalAccess.emplace(target) : target, converted.constData());
 }
 
 bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
@@ -250,8 +250,8 @@ void copyFields(const RecordType &fromType, const void *from, const RecordType &
 void clearToNull(const RecordType &type, void *row)
 {
     for (const auto &field : type.fields) {
-        const bool isNumeric =
-            field.kind == RecordField::Number || field.kind == RecordField::Amount || field.kind == RecordField::Count;
+        const bool isNumeric = field.kind == RecordField::Number || field.kind == RecordField::Amount ||
+                               field.kind == RecordField::QuantityValue;
         field.setValue(row, isNumeric ? QVariant(0) : QVariant());
     }
 }
@@ -284,14 +284,14 @@ QString toJson(const RecordType &type, const void *row)
             text = value.toDateTime().toOffsetFromUtc(8 * 3600).toString(QStringLiteral("\"yyyy-MM-dd HH:mm:ss\""));
             break;
         case RecordField::Nested:
-        case RecordField::Part:
+        case RecordField::OptionalRecord:
             if (!value.isValid() || !field.recordType())
                 continue;
             text = toJson(*field.recordType(), value.constData());
             break;
         case RecordField::Number:
         case RecordField::Amount:
-        case RecordField::Count:
+        case RecordField::QuantityValue:
         case RecordField::Double:
         case RecordField::Integer:
             text = Num(value.toDouble()).toString();
@@ -308,7 +308,7 @@ QString toJson(const RecordType &type, const void *row)
     return u'{' + parts.join(u',') + u'}';
 }
 
-static const RecordField *fieldOf(const QVariant &row, QByteArrayView name)
+static const RecordField *findRecordField(const QVariant &row, QByteArrayView name)
 {
     const auto *type = RecordType::of(row.metaType());
     return type && type->type == row.metaType() ? type->field(name) : nullptr;
@@ -320,7 +320,7 @@ QVariant value(const QVariant &row, QByteArrayView name)
         return value(value(row, name.first(dot)), name.sliced(dot + 1));
     if (row.metaType() == QMetaType::fromType<QVariantMap>())
         return static_cast<const QVariantMap *>(row.constData())->value(QString::fromUtf8(name));
-    const auto *field = fieldOf(row, name);
+    const auto *field = findRecordField(row, name);
     return field ? field->value(row.constData()) : QVariant();
 }
 
@@ -328,8 +328,8 @@ bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
 {
     if (const auto dot = name.indexOf('.'); dot > 0) {
         auto part = value(row, name.first(dot));
-        const auto *missing = part.isValid() ? nullptr : fieldOf(row, name.first(dot));
-        if (missing && missing->kind == RecordField::Part)
+        const auto *missing = part.isValid() ? nullptr : findRecordField(row, name.first(dot));
+        if (missing && missing->kind == RecordField::OptionalRecord)
             part = QVariant(missing->recordType()->type);
         if (!part.isValid() || !setValue(part, name.sliced(dot + 1), newValue))
             return false;
@@ -339,7 +339,7 @@ bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
         static_cast<QVariantMap *>(row.data())->insert(QString::fromUtf8(name), newValue);
         return true;
     }
-    const auto *field = fieldOf(row, name);
+    const auto *field = findRecordField(row, name);
     return field && field->setValue(row.data(), newValue);
 }
 

@@ -41,19 +41,19 @@ class RecordType;
 struct RecordField
 {
     enum Kind : quint8 {
-        Text,    // QString
-        Number,  // Num
-        Amount,  // Money
-        Count,   // Quantity
-        Double,  // double
-        Integer, // int
-        Flag,    // bool
-        Date,    // QDateTime
-        Bytes,   // QByteArray
-        Nested,  // a record by value
-        Part,    // std::optional of a record
-        List,    // QList of records or values
-        Any      // QVariant, QVariantList, QVariantMap and all other types
+        Text,           // QString
+        Number,         // Num
+        Amount,         // Money
+        QuantityValue,  // Quantity
+        Double,         // double
+        Integer,        // int
+        Flag,           // bool
+        Date,           // QDateTime
+        Bytes,          // QByteArray
+        Nested,         // a record by value
+        OptionalRecord, // std::optional of a record
+        List,           // QList of records or values
+        Any             // QVariant, QVariantList, QVariantMap and all other types
     };
 
     QByteArray name;
@@ -104,21 +104,21 @@ public:
     // Functions for a QList of this record type, for code that only knows the type at runtime.
     struct ListAccess
     {
-        struct Rows
+        struct RowSpan
         {
             const void *first;
             qsizetype count;
         };
-        Rows (*rows)(const void *list) = nullptr;
+        RowSpan (*rows)(const void *list) = nullptr;
         void *(*resize)(void *list, qsizetype size) = nullptr; // returns the address of the first row
     } list;
     // The same for a Part, the std::optional that may contain a record of this type.
-    struct PartAccess
+    struct OptionalAccess
     {
         QMetaType type;
         const void *(*get)(const void *part) = nullptr; // returns nullptr if the part is missing
         void *(*emplace)(void *part) = nullptr;
-    } part;
+    } optionalAccess;
 
     const RecordField *field(QByteArrayView name) const;
     // Returns the value of a Q_CLASSINFO entry, which may be inherited, or an empty text if there is none.
@@ -148,7 +148,7 @@ public:
         (registerType(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
                       {[](const void *list) {
                            const auto &rows = *static_cast<const QList<T> *>(list);
-                           return ListAccess::Rows{rows.constData(), rows.size()};
+                           return ListAccess::RowSpan{rows.constData(), rows.size()};
                        },
                        [](void *list, qsizetype size) -> void * {
                            auto &rows = *static_cast<QList<T> *>(list);
@@ -167,7 +167,7 @@ public:
 
 private:
     static void registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list,
-                             PartAccess part);
+                             OptionalAccess part);
     QHash<QByteArray, qsizetype> fieldIndexByName;
 };
 
@@ -194,7 +194,7 @@ struct MetaTypeOf<QList<T>>
 template <IsRecord T>
 struct MetaTypeOf<std::optional<T>>
 {
-    static QMetaType get() { return RecordType::of<T>().part.type; }
+    static QMetaType get() { return RecordType::of<T>().optionalAccess.type; }
 };
 
 // Allows QList to move records by copying their memory. This reduces the generated code.
@@ -250,7 +250,7 @@ QVariant value(const T &row, QByteArrayView name)
 
 // Converts a value to `type` if necessary, and assigns it to the default-constructed object at `target`. Returns
 // whether that succeeded.
-bool convertTo(const QMetaType &type, void *target, const QVariant &value);
+bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value);
 
 // Sets a field of a record or map, and returns whether that succeeded. If the field belongs to a nested record that is
 // missing, creates that record unless the value is empty.

@@ -12,9 +12,9 @@ const QString localhost = QStringLiteral("127.0.0.1");
 
 const struct
 {
-    QLatin1String channel, setting;
+    QLatin1String channel, addressSetting;
     const QString &defaultAddress;
-    QStringView localMachineValue = u"WACKY"; // a setting with this value stands for this machine
+    QStringView localhostSettingValue = u"WACKY"; // a setting with this value stands for this machine
 } channels[] = {
     {SCAN, QLatin1String("fserver_scan"), LoadConfig::cardserver},
     {PRINT, QLatin1String("fserver_print"), LoadConfig::printserver},
@@ -36,8 +36,8 @@ HostAndPort gatewayAddress(const QString &channel)
     for (const auto &row : channels) {
         if (row.channel != channel)
             continue;
-        const auto setting = SysOptionUtil::interfaceSetting(row.setting, row.defaultAddress);
-        const auto parts = (setting == row.localMachineValue ? localhost : setting).split(u':');
+        const auto setting = SysOptionUtil::deviceInterfaceSetting(row.addressSetting, row.defaultAddress);
+        const auto parts = (setting == row.localhostSettingValue ? localhost : setting).split(u':');
         const quint16 port = parts.size() == 2 ? parts[1].toUShort() : 0;
         return port ? HostAndPort{parts[0], port} : HostAndPort{parts[0]};
     }

@@ -61,8 +61,8 @@ DeviceCommand printBill(const CommandOrigin &origin, const ReportDocument &bill,
 {
     return {PRINT,
             {"2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
-             origin.workStationCode, origin.userCode, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql,
-             json(bill.parameters), bill.language, QString::number(copies), RemoteConn::endpoint()}};
+             origin.workStationCode, origin.userCode, bill.printedRecordId, bill.code, bill.listMetaCode,
+             bill.filterSql, json(bill.parameters), bill.language, QString::number(copies), RemoteConn::endpoint()}};
 }
 
 DeviceCommand printFile(const QByteArray &file) { return {PRINT, {"3", base64(file)}}; }
@@ -89,7 +89,7 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
     if (operation == u"5")
         return {MEMCARD, {operation, data, text}};
     // Serial port, baud rate, block on the card, and its key.
-    const auto key = SysOptionUtil::interfaceSetting("membercard_key", "A37C05D9E2B4");
+    const auto key = SysOptionUtil::deviceInterfaceSetting("membercard_key", "A37C05D9E2B4");
     QStringList fields{operation, "1", "115200", "4", key};
     if (!data.isEmpty())
         fields += data;
@@ -110,7 +110,7 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const
     return {DOORCARD, fields};
 }
 
-DeviceCommand directDoorCard(const QString &operation, const DoorCardData &card)
+DeviceCommand doorCardWithoutGateway(const QString &operation, const DoorCardData &card)
 {
     if (operation == u"30" && !card.rmno.isEmpty() && !card.lockNo.isEmpty())
         return {DOORCARD, {operation, card.rmno, card.lockNo}};
@@ -125,9 +125,9 @@ DeviceCommand directDoorCard(const QString &operation, const DoorCardData &card)
 
 DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &bill)
 {
-    const auto setting = [](const char *item) { return SysOptionUtil::interfaceSetting(item, "config"); };
+    const auto setting = [](const char *item) { return SysOptionUtil::deviceInterfaceSetting(item, "config"); };
     return {PADSIGN,
-            {origin.userCode, bill.dataId, origin.workStationId.toString(), bill.code, bill.listMetaCode,
+            {origin.userCode, bill.printedRecordId, origin.workStationId.toString(), bill.code, bill.listMetaCode,
              bill.filterSql, bill.language, json(bill.parameters), RemoteConn::endpoint(),
              RemoteConn::serverContextUrl() + "fileupload", origin.hotelGroupId.toString(), origin.hotelId.toString(),
              setting("ipadSignature_close"), setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};

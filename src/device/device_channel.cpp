@@ -15,7 +15,7 @@ using namespace std::chrono;
 static QList<DeviceChannel *> openChannels;
 
 // All devices share a gateway that accepts one command per second.
-static steady_clock::time_point lastSent, nextSendSlot;
+static steady_clock::time_point lastSendTime, nextSendSlot;
 
 // Reserves the next free time for a command, and returns how long to wait for it.
 static milliseconds reserveSendSlot()
@@ -84,7 +84,7 @@ bool DeviceChannel::send(const DeviceCommand &command, std::function<void()> sen
     if (!IntSocketUtil::checkOrders(command.fields))
         return false;
     queue.enqueue({command, std::move(sent)});
-    lastSendAction = UserAction::current();
+    lastSendingUserAction = UserAction::current();
     scheduleNextCommand();
     return true;
 }
@@ -118,11 +118,11 @@ void DeviceChannel::sendNextCommand()
     }
     // Waits longer if the previous command was sent later than planned, because the gateway needs a second between two
     // commands.
-    if (const auto remaining = lastSent + commandInterval - steady_clock::now(); remaining.count() > 0) {
+    if (const auto remaining = lastSendTime + commandInterval - steady_clock::now(); remaining.count() > 0) {
         sendTimer.start(ceil<milliseconds>(remaining));
         return;
     }
-    lastSent = steady_clock::now();
+    lastSendTime = steady_clock::now();
     const auto [command, sent] = queue.dequeue();
     const auto text = channel + u'|' + command.fields.join(u'|');
     socket->write(encodeFrame(text));
@@ -172,7 +172,7 @@ void DeviceChannel::readReplies()
                 .arg(text.size()));
         if (reply.field(0) != channel)
             continue;
-        const UserActionScope actionScope(pendingReplies > 0 ? lastSendAction : UserAction());
+        const UserActionScope actionScope(pendingReplies > 0 ? lastSendingUserAction : UserAction());
         auto *receiver = this;
         if (pendingReplies > 0)
             --pendingReplies;

@@ -96,10 +96,10 @@ private:
     QTcpSocket *socket = nullptr;
     IntSocketUtil::HostAndPort connectedAddress;
     FrameReader frameReader;
-    UserAction lastSendAction; // the user action that sent the last command
-    QTimer sendTimer;          // until the next command or connection attempt
-    QTimer connectTimer;       // while connecting
-    QString gatewayName;       // for error messages
+    UserAction lastSendingUserAction; // the user action that sent the last command
+    QTimer sendTimer;                 // until the next command or connection attempt
+    QTimer connectTimer;              // while connecting
+    QString gatewayName;              // for error messages
     int connectAttempts = 0;
     int pendingReplies = 0;
 };

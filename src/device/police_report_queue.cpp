@@ -73,7 +73,7 @@ void PoliceReportQueue::handleUnreachable(const QString &error)
         return;
     errorReplyTimer.stop();
     retryTimer.start(retryInterval);
-    if (!std::exchange(isFailureReported, true))
+    if (!std::exchange(isUnreachableReported, true))
         Q_EMIT systemUnreachable(error);
 }
 
@@ -88,7 +88,7 @@ void PoliceReportQueue::finishCurrent(bool isSent)
 {
     errorReplyTimer.stop();
     isSending = false;
-    isFailureReported = isFailureReported && !isSent;
+    isUnreachableReported = isUnreachableReported && !isSent;
     const auto finished = reports.dequeue();
     if (isSent)
         Q_EMIT sent(finished.report);
@@ -105,5 +105,5 @@ void PoliceReportQueue::clear()
     while (reports.size() > (isSending ? 1 : 0))
         reports.removeLast();
     retryTimer.stop();
-    isFailureReported = false;
+    isUnreachableReported = false;
 }

@@ -51,5 +51,5 @@ private:
     QTimer errorReplyTimer; // runs after sending; if no error arrives in this time, the report counts as sent
     QTimer retryTimer;
     bool isSending = false;
-    bool isFailureReported = false;
+    bool isUnreachableReported = false;
 };

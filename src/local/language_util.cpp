@@ -17,14 +17,14 @@ const auto languageSettingKey = QStringLiteral("language");
 void LanguageUtil::initLocale()
 {
     LocaleFiles::setWorkstationPathResolver(
-        [](const QString &name) { return ResourceUtil::getInstance().workstationPath(name); });
+        [](const QString &name) { return ResourceUtil::getInstance().downloadedFilePath(name); });
     QString code = EncryptedLocalStoreUtil::getItem(languageSettingKey);
     if (code.isEmpty())
         EncryptedLocalStoreUtil::setItem(languageSettingKey, code = QStringLiteral("zh_CN"));
     Language::setLocale(code);
 }
 
-void LanguageUtil::selectHotel(const QString &hotelCode)
+void LanguageUtil::loadHotelTexts(const QString &hotelCode)
 {
     static QString folder;
     const auto code = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode));
@@ -85,7 +85,7 @@ QString LocaleUtil::getString(const QString &text, const QString &qualifier, con
         if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // the language is also a column name
             Database::getInstance().runUntilError([] {
                 const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
-                for (const QVariantMap &row : Database::getInstance().rows(sql.arg(language))) {
+                for (const QVariantMap &row : Database::getInstance().queryRows(sql.arg(language))) {
                     const QString flag = row["flag"].toString().trimmed();
                     translations[(flag.isEmpty() ? QString() : flag + ':') + row["zh_CN"].toString()] =
                         row["translation"].toString();

@@ -19,7 +19,7 @@ QList<Locale> getLocales();
 std::optional<Locale> getLocale(const QString &code);
 
 // Loads the hotel's own texts. A workstation may serve several hotels, each with its own texts.
-void selectHotel(const QString &hotelCode);
+void loadHotelTexts(const QString &hotelCode);
 
 // Saves texts of a language and returns whether that succeeded. If it is the current language, the user interface is
 // updated immediately.

@@ -7,7 +7,7 @@
 class LoginManager
 {
 public:
-    enum Keep { KEEP_NOTHING, KEEP_USER_ONLY, KEEP_USER_AND_PWD };
+    enum RememberedLoginData { KEEP_NOTHING, KEEP_USER_ONLY, KEEP_USER_AND_PWD };
 
     static LoginManager &getInstance();
 

@@ -6,17 +6,18 @@
 
 // Returns the hotel's own option. If it doesn't exist, returns that of the hotel group, which is stored with hotel id
 // 0.
-static std::optional<SysOption> optionRow(const QString &condition, const QVariantList &values, const HotelIds &hotel)
+static std::optional<SysOption> hotelOrGroupOption(const QString &condition, const QVariantList &values,
+                                                   const HotelIds &hotel)
 {
-    const auto hotelOption = codeRow<SysOption>(condition, values, hotel);
-    return hotelOption ? hotelOption : codeRow<SysOption>(condition, values, {hotel.group, 0});
+    const auto hotelOption = findCodeRow<SysOption>(condition, values, hotel);
+    return hotelOption ? hotelOption : findCodeRow<SysOption>(condition, values, {hotel.group, 0});
 }
 
 namespace SysOptionUtil {
 
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
-    return optionRow("catalog = ? AND item = ?", {catalog, item}, hotel);
+    return hotelOrGroupOption("catalog = ? AND item = ?", {catalog, item}, hotel);
 }
 
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel)
@@ -48,7 +49,7 @@ QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
     return codeRows<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
 }
 
-QString interfaceSetting(const QString &item, const QString &fallback)
+QString deviceInterfaceSetting(const QString &item, const QString &fallback)
 {
     for (const auto &setting : {EncryptedLocalStoreUtil::getItem(item),
                                 LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item)})
@@ -63,7 +64,7 @@ namespace LocalDBUtil {
 
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
-    return optionRow("catalog = ? AND item = ? AND isHalt = 'F'", {catalog, item}, hotel);
+    return hotelOrGroupOption("catalog = ? AND item = ? AND isHalt = 'F'", {catalog, item}, hotel);
 }
 
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel)

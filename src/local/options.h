@@ -21,7 +21,7 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Returns an item of the catalog "interface", such as the address of a device gateway. The setting of this workstation
 // takes precedence over the hotel's. If neither is set, or both are "config", returns the fallback.
-QString interfaceSetting(const QString &item, const QString &fallback = {});
+QString deviceInterfaceSetting(const QString &item, const QString &fallback = {});
 } // namespace SysOptionUtil
 
 // These functions ignore disabled ("halted") options, and return an empty text for a missing one.
@@ -41,13 +41,14 @@ bool isVipSystemAvailable();
 // next synchronisation.
 namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";
-using Found = std::optional<SysOption>;
-inline constexpr Remote<Found(QString catalog, QString item)> findSysOptionByCatalogItem{
+using FoundOption = std::optional<SysOption>;
+inline constexpr Remote<FoundOption(QString catalog, QString item)> findSysOptionByCatalogItem{
     destination, "findSysOptionByCatalogItem", NoBusyMask};
-inline constexpr Remote<Found(QString catalog, QString item)> findSysOptionByCatalogItem1{destination,
-                                                                                          "findSysOptionByCatalogItem"};
-inline constexpr Remote<Found(QString catalog, QString item)> getMaxTabpages{destination, "findSysOptionByCatalogItem"};
-inline constexpr Remote<Found(QString catalog, QString item, HotelIds)> findSysOptionByCatalogItem2{
+inline constexpr Remote<FoundOption(QString catalog, QString item)> findSysOptionByCatalogItem1{
+    destination, "findSysOptionByCatalogItem"};
+inline constexpr Remote<FoundOption(QString catalog, QString item)> getMaxTabpages{destination,
+                                                                                   "findSysOptionByCatalogItem"};
+inline constexpr Remote<FoundOption(QString catalog, QString item, HotelIds)> findSysOptionByCatalogItem2{
     destination, "findSysOptionByCatalogItem1"};
 inline constexpr Remote<QString(QString catalog, QString item)> findSysOptionByCatalogItemAsStringFromGroup{
     destination, "findSysOptionByCatalogItemAsString"};

@@ -22,7 +22,7 @@ constexpr QLatin1String resourceListFileName{"resource.xml"};
 
 QString downloadsFolder() { return storageFolder() + "/assets/" + downloadsFolderName + '/'; }
 
-std::optional<ResourceUtil::ResourceList> parseList(const QByteArray &text)
+std::optional<ResourceUtil::ResourceList> parseResourceList(const QByteArray &text)
 {
     QXmlStreamReader xml(text);
     if (!xml.readNextStartElement())
@@ -98,10 +98,10 @@ ResourceUtil::ResourceUtil()
 {
     QFile file(downloadsFolder() + resourceListFileName);
     if (file.open(QFile::ReadOnly))
-        localList = parseList(file.readAll());
+        localList = parseResourceList(file.readAll());
 }
 
-QString ResourceUtil::workstationPath(const QString &name) const
+QString ResourceUtil::downloadedFilePath(const QString &name) const
 {
     if (!isPlainFileName(name))
         return {};
@@ -111,14 +111,14 @@ QString ResourceUtil::workstationPath(const QString &name) const
 
 // Whether the downloaded files belong to the current hotel. A workstation may serve several hotels, each with its own
 // pictures.
-bool ResourceUtil::isForCurrentHotel() const
+bool ResourceUtil::areFilesForCurrentHotel() const
 {
     return localList && (localList->hotel.isEmpty() || localList->hotel == currentHotelCode());
 }
 
 QString ResourceUtil::getFile(const QString &name) const
 {
-    for (const auto &path : {isForCurrentHotel() ? workstationPath(name) : QString(), ":/language/" + name})
+    for (const auto &path : {areFilesForCurrentHotel() ? downloadedFilePath(name) : QString(), ":/language/" + name})
         if (!name.isEmpty() && QFileInfo(path).isFile())
             return path;
     return {};
@@ -134,7 +134,7 @@ void ResourceUtil::check()
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
     Http::get(QUrl(remoteResourceXmlUrl),
               {this, latestRequest([this](const Http::Response &answer) {
-                   const auto listing = answer ? parseList(answer.body) : std::nullopt;
+                   const auto listing = answer ? parseResourceList(answer.body) : std::nullopt;
                    if (!listing) {
                        qCInfo(log) << "Checking Fault";
                        Q_EMIT checkFault();
@@ -143,8 +143,8 @@ void ResourceUtil::check()
                    remoteList = *listing;
                    remoteList.hotel = currentHotelCode();
                    description = remoteList.description;
-                   available = !isForCurrentHotel() || localList->version != remoteList.version;
-                   force = !isForCurrentHotel() || remoteList.force;
+                   available = !areFilesForCurrentHotel() || localList->version != remoteList.version;
+                   force = !areFilesForCurrentHotel() || remoteList.force;
                    qCInfo(log).noquote() << "Checking Result. Remote Version:" << remoteList.version
                                          << "Local Version:" << (localList ? localList->version : QString())
                                          << "Force:" << force << "Need Update:" << available;
@@ -155,7 +155,7 @@ void ResourceUtil::check()
 void ResourceUtil::update()
 {
     if (available)
-        fetchFilesFrom(0);
+        fetchFilesFromIndex(0);
 }
 
 QString ResourceUtil::fileUrl(const ResourceFile &entry) const
@@ -171,10 +171,10 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 }
 
 // Downloads one file after the other. If one fails, its old version remains.
-void ResourceUtil::fetchFilesFrom(qsizetype index)
+void ResourceUtil::fetchFilesFromIndex(qsizetype index)
 {
     const auto isNeeded = [this](const ResourceFile &entry) {
-        const auto *localFile = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
+        const auto *localFile = areFilesForCurrentHotel() ? localList->find(entry.name) : nullptr;
         return !localFile || localFile->version != entry.version || entry.version == "auto";
     };
     while (index < remoteList.files.size() && !isNeeded(remoteList.files[index]))
@@ -194,13 +194,13 @@ void ResourceUtil::fetchFilesFrom(qsizetype index)
                    const bool isSaved = answer && save(path + entry.name, answer.body);
                    qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
                    if (!isSaved) {
-                       const auto *localFile = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
+                       const auto *localFile = areFilesForCurrentHotel() ? localList->find(entry.name) : nullptr;
                        if (!localFile)
                            QFile::remove(path + entry.name);
                        remoteList.files[index] =
                            localFile ? *localFile : ResourceFile{entry.name, {}, entry.dirname, entry.url};
                    }
-                   fetchFilesFrom(index + 1);
+                   fetchFilesFromIndex(index + 1);
                }},
               {.timeout = std::chrono::seconds(15)});
 }
@@ -215,8 +215,8 @@ void ResourceUtil::finishUpdate()
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
     for (const auto &localFile : localList ? localList->files : QList<ResourceFile>())
-        if (!remoteList.find(localFile.name) && !(isForCurrentHotel() && isLocaleFile(localFile.name)))
-            QFile::remove(workstationPath(localFile.name));
+        if (!remoteList.find(localFile.name) && !(areFilesForCurrentHotel() && isLocaleFile(localFile.name)))
+            QFile::remove(downloadedFilePath(localFile.name));
     localList = remoteList;
     if (!save(downloadsFolder() + resourceListFileName, toXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";

@@ -20,7 +20,7 @@ public:
     // Returns the path of the downloaded file. If it doesn't exist, returns that of the built-in one or an empty text.
     QString getFile(const QString &name) const;
     // Returns the path for the downloaded file, even if it doesn't exist yet.
-    QString workstationPath(const QString &name) const;
+    QString downloadedFilePath(const QString &name) const;
 
     QString remoteResourceXmlUrl;
     QString description;
@@ -42,10 +42,10 @@ public:
 
 private:
     ResourceUtil();
-    void fetchFilesFrom(qsizetype index);
+    void fetchFilesFromIndex(qsizetype index);
     void finishUpdate();
     QString fileUrl(const ResourceFile &entry) const;
-    bool isForCurrentHotel() const;
+    bool areFilesForCurrentHotel() const;
 
     std::optional<ResourceList> localList;
     ResourceList remoteList;

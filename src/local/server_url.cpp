@@ -6,14 +6,14 @@
 
 RECORDS(RegisterHotel, ListProvinceVO, ListCityVO, server_url)
 
-static Database &hotelDatabase()
+static Database &registeredHotelsDatabase()
 {
     auto &database = Database::of<RegisterHotel>();
     database.loadClass<RegisterHotel>();
     return database;
 }
 
-static std::optional<server_url> selectedLine(const QString &code)
+static std::optional<server_url> selectedServerUrl(const QString &code)
 {
     const auto lines =
         Database::of<server_url>().select<server_url>("WHERE code = ? ORDER BY isSelected = 'T' DESC, id", {code});
@@ -26,30 +26,30 @@ void registerHotel(const QStringList &fields)
 {
     if (fields.size() != 5)
         return;
-    const auto id =
-        hotelDatabase().value(QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"), {fields[0]});
+    const auto id = registeredHotelsDatabase().value(QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"),
+                                                     {fields[0]});
     RegisterHotel hotel{{},       id.isValid() ? Num(id.toDouble()) : Num(), fields[0], fields[1], fields[2], fields[3],
                         fields[4]};
-    hotelDatabase().saveOrUpdate(hotel);
+    registeredHotelsDatabase().saveOrUpdate(hotel);
 }
 
 QList<RegisterHotel> listRegisteredHotel() { return listRegisteredHotelByAddr({}, {}); }
 
 QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QString &city)
 {
-    return hotelDatabase().select<RegisterHotel>(
+    return registeredHotelsDatabase().select<RegisterHotel>(
         "WHERE province IS ifnull(?, province) AND city IS ifnull(?, city) ORDER BY id", {province, city});
 }
 
 QList<ListProvinceVO> listProvince()
 {
-    return hotelDatabase().find<ListProvinceVO>(
+    return registeredHotelsDatabase().find<ListProvinceVO>(
         QStringLiteral("SELECT province FROM RegisterHotel GROUP BY province ORDER BY min(id)"));
 }
 
 QList<ListCityVO> listCity(const QString &province)
 {
-    return hotelDatabase().find<ListCityVO>(
+    return registeredHotelsDatabase().find<ListCityVO>(
         QStringLiteral("SELECT province, city FROM RegisterHotel WHERE province IS ? "
                        "GROUP BY city ORDER BY min(id)"),
         {province});
@@ -59,7 +59,7 @@ void setServerItem(const QString &code, const QString &url, Num speed)
 {
     if (code.isNull())
         return;
-    auto serverLine = selectedLine(code).value_or(server_url{{}, {}, code});
+    auto serverLine = selectedServerUrl(code).value_or(server_url{{}, {}, code});
     serverLine.url = url;
     serverLine.speed = speed;
     serverLine.isSys = serverLine.isSelected = QStringLiteral("T");
@@ -72,7 +72,7 @@ void setServerItem(const QString &code, const QString &url, Num speed)
 
 QString getServerItem(const QString &code)
 {
-    const auto serverLine = selectedLine(code);
+    const auto serverLine = selectedServerUrl(code);
     return serverLine ? serverLine->url : QStringLiteral("");
 }
 

@@ -19,7 +19,7 @@ using namespace EncryptedLocalStoreUtil;
 
 namespace {
 
-using Progress = std::function<void(int percent)>;
+using ProgressCallback = std::function<void(int percent)>;
 
 // Replaces all rows of a table, including those of other hotels. Skips invalid rows.
 void replaceRows(Database &database, const RecordType &type, QVariantList &rows, const std::function<void()> &countRow)
@@ -67,7 +67,8 @@ QString decodeReply(const QByteArray &compressed, QVariant &content, const QMeta
 
 // Stores the tables of a reply. Returns an error text, which is empty on success. After an error, the database is
 // unchanged.
-QString storeTables(const QString &path, const QByteArray &compressed, bool replacesAll, const Progress &progress)
+QString storeTables(const QString &path, const QByteArray &compressed, bool replacesAll,
+                    const ProgressCallback &progress)
 {
     QVariant content;
     if (const QString error = decodeReply(compressed, content, QMetaType::fromType<QVariantMap>()); !error.isEmpty())
@@ -155,9 +156,9 @@ QList<CodeCache> tableTimestamps(const HotelIds &hotel)
 
 } // namespace
 
-void SyncDBUtil::selectHotel(const QString &hotelCode, bool training)
+void SyncDBUtil::selectHotelDatabase(const QString &hotelCode, bool training)
 {
-    LanguageUtil::selectHotel(hotelCode);
+    LanguageUtil::loadHotelTexts(hotelCode);
     const auto file = "Ostrel_" + QString::fromLatin1(QUrl::toPercentEncoding(hotelCode)) +
                       (training ? QLatin1String("_training.db") : QLatin1String(".db"));
     const auto path = FilePathUtil::getDBUrl(file);
@@ -246,7 +247,7 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     return true;
 }
 
-void SyncDBUtil::reloadIfChanged()
+void SyncDBUtil::clearCacheIfDatabaseChanged()
 {
     static QString lastTimestamps;
     const auto currentTimestamps =

@@ -11,7 +11,7 @@ class SyncDBUtil : public QObject
 public:
     // Selects the local database and the texts of a hotel or its training system. They are separate, because another
     // instance of the program may be used for another hotel at the same time.
-    static void selectHotel(const QString &hotelCode, bool training = false);
+    static void selectHotelDatabase(const QString &hotelCode, bool training = false);
     // Fetches the tables that have changed. Fetches all tables if the local database is new, or if the setting
     // "db_build_flag" is "true". Emits syncSuccess or syncFailed at the end.
     void run();
@@ -19,7 +19,7 @@ public:
     // returns true.
     bool asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime);
     // Clears the cached rows if another instance of the program on this workstation has updated the database.
-    static void reloadIfChanged();
+    static void clearCacheIfDatabaseChanged();
 
 Q_SIGNALS:
     void progress(int percent);

@@ -19,7 +19,7 @@ struct ValueType
     QMetaType type;
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
-    const RecordType::PartAccess *part = nullptr;
+    const RecordType::OptionalAccess *part = nullptr;
     bool isVariant = false;
     bool isNeverNull = false; // a null text is sent as an empty one, because that is the field's default
 };
@@ -29,7 +29,7 @@ class Writer
 public:
     // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. A Request sends arrays, too, but
     // replaces null by an empty text in fields whose default is an empty text.
-    enum ListFormat { Arrays, Request, Collections };
+    enum ListFormat { Arrays, RequestArrays, Collections };
     explicit Writer(ListFormat lists = Arrays)
         : listFormat(lists)
     {}
@@ -52,12 +52,12 @@ private:
     void writeByte(int marker) { bytes.append(char(marker)); }
     void writeU29(quint32 number);
     void writeDouble(double number);
-    void writeNumber(double number);
+    void writeDoubleWithMarker(double number);
     void writeInteger(qint64 number);
     void writeText(const QString &text);
 
     ListFormat listFormat;
-    QHash<QString, int> texts;
+    QHash<QString, int> textIndexes;
     std::unordered_map<const void *, WrittenClass> classes;
     int classCount = 0;
 };
@@ -99,7 +99,7 @@ private:
         std::vector<QString> fields;
         const RecordType *recordType = nullptr;
         std::vector<std::unique_ptr<RecordMapping>> mappings;
-        std::vector<int> sortedFieldOrder; // indexes of the fields in the order of their names
+        std::vector<int> fieldOrderByName; // indexes of the fields in the order of their names
     };
     // How many texts, classes and objects precede a position in the data. If one of them is repeated, AMF only sends
     // its index.
@@ -135,11 +135,11 @@ private:
     void readFields(ClassTraits &traits, const RecordType &type, void *row);
     QVariantMap readMap(ClassTraits &traits);
     ClassTraits *readTraits(quint32 header);
-    const RecordMapping &mappingFor(ClassTraits &traits, const RecordType &type);
+    const RecordMapping &findOrCreateMapping(ClassTraits &traits, const RecordType &type);
 
     bool fail(const char *reason);
     bool checkAvailable(quint64 size) { return size <= quint64(end - cursor) || fail("cut off"); }
-    bool reserveMemory(qint64 memory);
+    bool consumeMemoryBudget(qint64 memory);
     int readByte() { return checkAvailable(1) ? *cursor++ : 0; }
     quint32 readU29() { return cursor < end && *cursor < 0x80 ? *cursor++ : readLongU29(); }
     quint32 readLongU29();
@@ -151,12 +151,12 @@ private:
     std::vector<std::pair<double, QDateTime>> dateCache;
     qint64 memoryLeft; // bytes that may still be allocated
     int depth = 0;
-    int skipDepth = 0;             // greater than 0 while an object is parsed only to skip it
-    quint32 skippedReferences = 0; // references from an object to itself, directly or through others
-    qint64 cachedByteCount = 0;    // bytes that weren't decoded again, because their value was cached
-    qint64 referencedMemory = 0;   // total size of all objects read by reference
+    int skippedObjectDepth = 0;        // greater than 0 while an object is parsed only to skip it
+    quint32 skippedSelfReferences = 0; // references from an object to itself, directly or through others
+    qint64 bytesReadFromCache = 0;     // bytes that weren't decoded again, because their value was cached
+    qint64 memoryReadByReference = 0;  // total size of all objects read by reference
     QString errorText;
-    ReferenceCounts readCounts;
+    ReferenceCounts currentReferenceCounts;
     std::vector<QString> texts;
     std::deque<ClassTraits> classes;
     std::vector<ObjectReference> objects;

@@ -71,22 +71,22 @@ class Reader::ObjectScope
 public:
     ObjectScope(Reader &reader, const uchar *start)
         : reader(reader)
-        , index(reader.readCounts.objects++)
+        , index(reader.currentReferenceCounts.objects++)
     {
         if (index == reader.objects.size()) {
-            auto before = reader.readCounts;
+            auto before = reader.currentReferenceCounts;
             --before.objects;
             reader.objects.push_back({start, before, false});
         }
         wasBeingRead = std::exchange(reader.objects[index].isBeingRead, true);
-        reader.skipDepth += wasBeingRead;
+        reader.skippedObjectDepth += wasBeingRead;
         if (++reader.depth > maxDepth)
             reader.fail("nested too deeply");
     }
     ~ObjectScope()
     {
         reader.objects[index].isBeingRead = wasBeingRead;
-        reader.skipDepth -= wasBeingRead;
+        reader.skippedObjectDepth -= wasBeingRead;
         --reader.depth;
     }
     Q_DISABLE_COPY_MOVE(ObjectScope)
@@ -129,7 +129,7 @@ bool Reader::fail(const char *reason)
     return false;
 }
 
-bool Reader::reserveMemory(qint64 size)
+bool Reader::consumeMemoryBudget(qint64 size)
 {
     memoryLeft -= size;
     return memoryLeft >= 0 || fail("takes too much memory");
@@ -173,23 +173,23 @@ const QString &Reader::readText()
     const auto header = readU29();
     const auto lengthOrIndex = header >> 1;
     if (!(header & 1)) {
-        if (lengthOrIndex < readCounts.texts)
+        if (lengthOrIndex < currentReferenceCounts.texts)
             return texts[lengthOrIndex];
         fail("refers to a text that is not there");
         return empty;
     }
     if (!lengthOrIndex || !checkAvailable(lengthOrIndex))
         return empty;
-    if (readCounts.texts == texts.size())
+    if (currentReferenceCounts.texts == texts.size())
         texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
     cursor += lengthOrIndex;
-    return texts[readCounts.texts++];
+    return texts[currentReferenceCounts.texts++];
 }
 
 static bool storeValue(const ValueType &valueType, void *target, QVariant value)
 {
     if (!valueType.isVariant)
-        return convertTo(valueType.type, target, value);
+        return convertAndAssign(valueType.type, target, value);
     *static_cast<QVariant *>(target) = std::move(value);
     return true;
 }
@@ -249,7 +249,7 @@ bool Reader::storeNumber(double number, const ValueType &valueType, void *target
     case RecordField::Amount:
         *static_cast<Money *>(target) = number;
         return true;
-    case RecordField::Count:
+    case RecordField::QuantityValue:
         *static_cast<Quantity *>(target) = number;
         return true;
     case RecordField::Double:
@@ -286,7 +286,7 @@ bool Reader::readComposite(int marker, const uchar *start, const ValueType &valu
         return readContent(marker, header, scope.index, valueType, target);
     QVariant discarded;
     readContent(marker, header, scope.index, variantType(), &discarded);
-    ++skippedReferences;
+    ++skippedSelfReferences;
     return false;
 }
 
@@ -307,9 +307,9 @@ bool Reader::readContent(int marker, quint32 header, quint32 index, const ValueT
             return false;
         auto &cachedValue = cachedValues[index].value;
         if (cachedValue.isValid()) {
-            cachedByteCount += header;
+            bytesReadFromCache += header;
         } else {
-            if (!reserveMemory(header))
+            if (!consumeMemoryBudget(header))
                 return false;
             const QByteArrayView bytes(cursor, header);
             cachedValue = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(decodeText(bytes));
@@ -330,34 +330,34 @@ bool Reader::readContent(int marker, quint32 header, quint32 index, const ValueT
 // need another type.
 bool Reader::readReference(quint32 index, const ValueType &valueType, void *target)
 {
-    if (index >= readCounts.objects)
+    if (index >= currentReferenceCounts.objects)
         return fail("refers to an object that is not there");
-    if (objects[index].isBeingRead || skipDepth) {
-        ++skippedReferences;
+    if (objects[index].isBeingRead || skippedObjectDepth) {
+        ++skippedSelfReferences;
         return false;
     }
     if (valueType.isVariant && cachedValues[index].value.isValid()) {
-        referencedMemory += cachedValues[index].memorySize;
-        return (referencedMemory < maxReferencedMemory || fail("takes too much memory")) && reserveMemory(64) &&
-               storeValue(valueType, target, cachedValues[index].value);
+        memoryReadByReference += cachedValues[index].memorySize;
+        return (memoryReadByReference < maxReferencedMemory || fail("takes too much memory")) &&
+               consumeMemoryBudget(64) && storeValue(valueType, target, cachedValues[index].value);
     }
     const auto savedCursor = cursor;
-    const auto savedCounts = readCounts;
-    const auto sharedBefore = cachedByteCount;
-    const auto skippedBefore = skippedReferences;
-    const auto memoryBefore = referencedMemory;
+    const auto savedCounts = currentReferenceCounts;
+    const auto sharedBefore = bytesReadFromCache;
+    const auto skippedBefore = skippedSelfReferences;
+    const auto memoryBefore = memoryReadByReference;
     cursor = objects[index].start;
-    readCounts = objects[index].countsBefore;
+    currentReferenceCounts = objects[index].countsBefore;
     const bool isConverted = readInto(valueType, target);
-    const auto length = 64 + (cursor - objects[index].start) - (cachedByteCount - sharedBefore);
-    if (reserveMemory(length) && errorText.isEmpty()) {
+    const auto length = 64 + (cursor - objects[index].start) - (bytesReadFromCache - sharedBefore);
+    if (consumeMemoryBudget(length) && errorText.isEmpty()) {
         cursor = savedCursor;
-        readCounts = savedCounts;
+        currentReferenceCounts = savedCounts;
         // If references inside this object were skipped, its value is incomplete and isn't cached. Another reference to
         // the object may be able to follow them.
-        referencedMemory += length;
-        if (valueType.isVariant && skippedReferences == skippedBefore)
-            cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - memoryBefore};
+        memoryReadByReference += length;
+        if (valueType.isVariant && skippedSelfReferences == skippedBefore)
+            cachedValues[index] = {*static_cast<const QVariant *>(target), memoryReadByReference - memoryBefore};
     }
     return isConverted;
 }
@@ -365,7 +365,7 @@ bool Reader::readReference(quint32 index, const ValueType &valueType, void *targ
 bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
 {
     QVariantMap valuesByName;
-    for (auto name = readText(); !name.isEmpty() && reserveMemory(128); name = readText())
+    for (auto name = readText(); !name.isEmpty() && consumeMemoryBudget(128); name = readText())
         readInto(variantType(), &valuesByName[name]);
     if (!checkAvailable(size)) // each value takes at least one byte
         return false;
@@ -376,7 +376,7 @@ bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
         row.kind = RecordField::Nested;
         row.record = valueType.record;
         const auto rowSize = row.type.sizeOf();
-        if (!reserveMemory(size * rowSize))
+        if (!consumeMemoryBudget(size * rowSize))
             return false;
         auto *rows = static_cast<char *>(valueType.record->list.resize(target, size));
         bool isConverted = true;
@@ -388,13 +388,13 @@ bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i) {
             QVariant value;
             readInto(variantType(), &value);
-            if (value.isValid() && reserveMemory(128))
+            if (value.isValid() && consumeMemoryBudget(128))
                 valuesByName.insert(QString::number(i), value);
         }
         return storeValue(valueType, target, valuesByName);
     }
     QVariantList list;
-    for (quint32 i = 0; i < size && reserveMemory(sizeof(QVariant)); ++i)
+    for (quint32 i = 0; i < size && consumeMemoryBudget(sizeof(QVariant)); ++i)
         readInto(variantType(), &list.emplaceBack());
     return storeValue(valueType, target, list);
 }
@@ -408,7 +408,7 @@ bool Reader::readVector(int marker, quint32 size, const ValueType &valueType, vo
     if (!checkAvailable(quint64(size) * elementSize))
         return false;
     QVariantList list;
-    for (quint32 i = 0; i < size && reserveMemory(sizeof(QVariant)); ++i) {
+    for (quint32 i = 0; i < size && consumeMemoryBudget(sizeof(QVariant)); ++i) {
         if (marker == ObjectVector) {
             readInto(variantType(), &list.emplaceBack());
         } else if (marker == DoubleVector) {
@@ -425,7 +425,7 @@ bool Reader::readVector(int marker, quint32 size, const ValueType &valueType, vo
 Reader::ClassTraits *Reader::readTraits(quint32 header)
 {
     if (!(header & 1)) {
-        if (header >> 1 < readCounts.classes)
+        if (header >> 1 < currentReferenceCounts.classes)
             return &classes[header >> 1];
         fail("refers to a class that is not there");
         return nullptr;
@@ -439,12 +439,12 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
         return nullptr;
     for (quint32 i = 0; i < count && errorText.isEmpty(); ++i)
         traits.fields.push_back(readText());
-    if (readCounts.classes == classes.size()) {
+    if (currentReferenceCounts.classes == classes.size()) {
         if (!traits.name.isEmpty())
             traits.recordType = RecordType::findByName(traits.name.toLatin1());
         classes.push_back(std::move(traits));
     }
-    return &classes[readCounts.classes++];
+    return &classes[currentReferenceCounts.classes++];
 }
 
 bool Reader::readObject(quint32 header, const ValueType &valueType, void *target)
@@ -455,13 +455,13 @@ bool Reader::readObject(quint32 header, const ValueType &valueType, void *target
     if (traits->external)
         return isCollectionWrapper(traits->name) ? readInto(valueType, target)
                                                  : fail("a class with a format of its own");
-    if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::Part) {
+    if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::OptionalRecord) {
         readFields(*traits, *valueType.record, valueType.part ? valueType.part->emplace(target) : target);
         return true;
     }
     if (!traits->recordType)
         return storeValue(valueType, target, readMap(*traits));
-    if (!reserveMemory(traits->recordType->type.sizeOf()))
+    if (!consumeMemoryBudget(traits->recordType->type.sizeOf()))
         return false;
     QVariant record(traits->recordType->type);
     readFields(*traits, *traits->recordType, record.data());
@@ -474,14 +474,14 @@ bool Reader::readObject(quint32 header, const ValueType &valueType, void *target
 QVariantMap Reader::readMap(ClassTraits &traits)
 {
     std::vector<std::pair<QString, QVariant>> entries;
-    entries.reserve(std::max(traits.fields.size(), traits.sortedFieldOrder.size()));
+    entries.reserve(std::max(traits.fields.size(), traits.fieldOrderByName.size()));
     for (const auto &name : traits.fields)
-        if (reserveMemory(128))
+        if (consumeMemoryBudget(128))
             readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
     if (traits.dynamic)
-        for (auto name = readText(); !name.isEmpty() && reserveMemory(128); name = readText())
+        for (auto name = readText(); !name.isEmpty() && consumeMemoryBudget(128); name = readText())
             readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
-    auto &sorted = traits.sortedFieldOrder;
+    auto &sorted = traits.fieldOrderByName;
     if (sorted.size() != entries.size()) {
         sorted.resize(entries.size());
         std::iota(sorted.begin(), sorted.end(), 0);
@@ -494,7 +494,7 @@ QVariantMap Reader::readMap(ClassTraits &traits)
     return map;
 }
 
-const Reader::RecordMapping &Reader::mappingFor(ClassTraits &traits, const RecordType &type)
+const Reader::RecordMapping &Reader::findOrCreateMapping(ClassTraits &traits, const RecordType &type)
 {
     for (const auto &mapping : traits.mappings)
         if (mapping->type == &type)
@@ -511,7 +511,7 @@ const Reader::RecordMapping &Reader::mappingFor(ClassTraits &traits, const Recor
 
 void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
 {
-    for (const auto &mapping : mappingFor(traits, type).fields)
+    for (const auto &mapping : findOrCreateMapping(traits, type).fields)
         readField(mapping, row);
     if (traits.dynamic)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
@@ -547,7 +547,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return readAndWrite(Num());
     case RecordField::Amount:
         return readAndWrite(Money());
-    case RecordField::Count:
+    case RecordField::QuantityValue:
         return readAndWrite(Quantity());
     case RecordField::Double:
         return readAndWrite(0.0);
@@ -560,7 +560,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     default:
         break;
     }
-    if (!reserveMemory(mapping.valueType.type.sizeOf()))
+    if (!consumeMemoryBudget(mapping.valueType.type.sizeOf()))
         return;
     void *value = mapping.valueType.type.create();
     if (mapping.valueType.isVariant)

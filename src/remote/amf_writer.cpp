@@ -36,10 +36,10 @@ ValueType::ValueType(const QMetaType &type)
     , kind(RecordField::kindOf(type))
     , isVariant(type == QMetaType::fromType<QVariant>())
 {
-    if (kind == RecordField::Nested || kind == RecordField::Part || kind == RecordField::List)
+    if (kind == RecordField::Nested || kind == RecordField::OptionalRecord || kind == RecordField::List)
         record = RecordType::of(type);
-    if (kind == RecordField::Part)
-        part = &record->part;
+    if (kind == RecordField::OptionalRecord)
+        part = &record->optionalAccess;
 }
 
 void Writer::write(const QVariant &value) { writeVariant(value); }
@@ -60,7 +60,7 @@ void Writer::writeU29(quint32 number)
     writeByte(number & 0x7f);
 }
 
-void Writer::writeNumber(double number)
+void Writer::writeDoubleWithMarker(double number)
 {
     writeByte(Double);
     writeDouble(number);
@@ -76,7 +76,7 @@ void Writer::writeDouble(double number)
 void Writer::writeInteger(qint64 number)
 {
     if (number < minInteger || number > maxInteger)
-        return this->writeNumber(double(number));
+        return this->writeDoubleWithMarker(double(number));
     writeByte(Integer);
     writeU29(quint32(number) & 0x1fffffff);
 }
@@ -85,9 +85,9 @@ void Writer::writeText(const QString &text)
 {
     if (text.isEmpty())
         return writeU29(1);
-    if (const auto known = texts.constFind(text); known != texts.constEnd())
+    if (const auto known = textIndexes.constFind(text); known != textIndexes.constEnd())
         return writeU29(*known << 1);
-    texts.insert(text, int(texts.size()));
+    textIndexes.insert(text, int(textIndexes.size()));
     const auto utf8 = encodeText(text);
     writeU29(quint32(utf8.size()) << 1 | 1);
     bytes.append(utf8);
@@ -143,7 +143,7 @@ void Writer::writeRecord(const RecordType &type, const void *row)
         for (const auto &field : type.fields) {
             writeText(QString::fromLatin1(field.name));
             auto &valueType = writtenClass->second.fields.emplace_back(field.type);
-            valueType.isNeverNull = listFormat == Request && field.kind == RecordField::Text &&
+            valueType.isNeverNull = listFormat == RequestArrays && field.kind == RecordField::Text &&
                                     !field.value(defaultRecord.constData()).toString().isNull();
         }
     }
@@ -167,13 +167,13 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
         return writeText(string);
     }
     case RecordField::Number:
-        return writeNumber(static_cast<const Num *>(value)->toDouble());
+        return writeDoubleWithMarker(static_cast<const Num *>(value)->toDouble());
     case RecordField::Amount:
-        return writeNumber(static_cast<const Money *>(value)->toDouble());
-    case RecordField::Count:
-        return writeNumber(static_cast<const Quantity *>(value)->toDouble());
+        return writeDoubleWithMarker(static_cast<const Money *>(value)->toDouble());
+    case RecordField::QuantityValue:
+        return writeDoubleWithMarker(static_cast<const Quantity *>(value)->toDouble());
     case RecordField::Double:
-        return writeNumber(*static_cast<const double *>(value));
+        return writeDoubleWithMarker(*static_cast<const double *>(value));
     case RecordField::Integer:
         return writeInteger(*static_cast<const int *>(value));
     case RecordField::Flag:
@@ -197,7 +197,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     }
     case RecordField::Nested:
         return writeRecord(*valueType.record, value);
-    case RecordField::Part: {
+    case RecordField::OptionalRecord: {
         const auto *inner = valueType.part->get(value);
         return inner ? writeRecord(*valueType.record, inner) : writeByte(Null);
     }

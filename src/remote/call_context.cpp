@@ -2,21 +2,21 @@
 
 #include "remote/service.h"
 
-static const BackgroundScope *currentBackground = nullptr;
+static const BackgroundScope *currentBackgroundScope = nullptr;
 static ActionScope::Action currentAction;
 
 BackgroundScope::BackgroundScope(Callback<Fault> failure)
     : onFailure(std::move(failure))
-    , outer(std::exchange(currentBackground, this))
+    , outer(std::exchange(currentBackgroundScope, this))
 {}
 
-BackgroundScope::~BackgroundScope() { currentBackground = outer; }
+BackgroundScope::~BackgroundScope() { currentBackgroundScope = outer; }
 
 IgnoreFailuresScope::IgnoreFailuresScope()
     : BackgroundScope({Service::dispatcher(), [](const Fault &) {}})
 {}
 
-const BackgroundScope *BackgroundScope::current() { return currentBackground; }
+const BackgroundScope *BackgroundScope::current() { return currentBackgroundScope; }
 
 ActionScope::ActionScope(const Action &action)
     : previousAction(std::exchange(currentAction, action))

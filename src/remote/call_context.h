@@ -43,7 +43,7 @@ class ActionScope
 public:
     struct Action
     {
-        Callback<Fault> failed{};
+        Callback<Fault> failureCallback{};
         std::shared_ptr<void> pendingCallsToken{}; // destroyed when no call of the action is pending any more
         std::shared_ptr<bool> hasSentChange =
             std::make_shared<bool>(false); // set when a call that changes data is sent
@@ -69,7 +69,7 @@ public:
         : action(ActionScope::current())
     {
         if (const auto *background = BackgroundScope::current())
-            backgroundFailure = background->onFailure;
+            backgroundFailureCallback = background->onFailure;
     }
     // Restores both scopes while this object exists.
     class Scope
@@ -78,8 +78,8 @@ public:
         explicit Scope(const CallContext &context)
             : action(context.action)
         {
-            if (context.backgroundFailure)
-                background.emplace(*context.backgroundFailure);
+            if (context.backgroundFailureCallback)
+                background.emplace(*context.backgroundFailureCallback);
         }
 
     private:
@@ -88,18 +88,18 @@ public:
     };
     // Returns the failure callback of the scopes. If there is none, the program's general error message reports
     // failures.
-    Callback<Fault> failureCallback() const { return backgroundFailure.value_or(action.failed); }
+    Callback<Fault> failureCallback() const { return backgroundFailureCallback.value_or(action.failureCallback); }
 
 private:
     ActionScope::Action action;
-    std::optional<Callback<Fault>> backgroundFailure;
+    std::optional<Callback<Fault>> backgroundFailureCallback;
 };
 
 // Wraps a function so that it runs in the current scopes, even if it is called later by a dialog, a timer or the reply
 // to another call:
-//     connect(&timer, &QTimer::timeout, this, inCallContext([this] { fetchRows(); }));
+//     connect(&timer, &QTimer::timeout, this, bindToCallContext([this] { fetchRows(); }));
 template <class F>
-auto inCallContext(F function)
+auto bindToCallContext(F function)
 {
     return [context = CallContext(), function = std::move(function)](auto &&...arguments) {
         const CallContext::Scope scope(context);

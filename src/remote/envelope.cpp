@@ -17,7 +17,7 @@ namespace {
 enum Marker { Number = 0, Boolean = 1, String = 2, Null = 5, Undefined = 6, StrictArray = 10, Amf3 = 17 };
 
 template <class T>
-void append(QByteArray &bytes, T number)
+void appendBigEndian(QByteArray &bytes, T number)
 {
     char raw[sizeof(T)];
     qToBigEndian(number, raw);
@@ -27,14 +27,14 @@ void append(QByteArray &bytes, T number)
 QByteArray writePacket(const QString &target, const QString &response, const QByteArray &body)
 {
     QByteArray bytes;
-    append<quint16>(bytes, 3); // version
-    append<quint16>(bytes, 0); // number of headers
-    append<quint16>(bytes, 1); // number of messages
+    appendBigEndian<quint16>(bytes, 3); // version
+    appendBigEndian<quint16>(bytes, 0); // number of headers
+    appendBigEndian<quint16>(bytes, 1); // number of messages
     for (const auto &address : {target.toUtf8(), response.toUtf8()}) {
-        append(bytes, quint16(address.size()));
+        appendBigEndian(bytes, quint16(address.size()));
         bytes.append(address);
     }
-    append(bytes, quint32(body.size()));
+    appendBigEndian(bytes, quint32(body.size()));
     return bytes + body;
 }
 
@@ -96,9 +96,9 @@ QString newMessageId() { return QUuid::createUuid().toString(QUuid::WithoutBrace
 QByteArray packRequest(const QVariant &message)
 {
     QByteArray body(1, StrictArray);
-    append<quint32>(body, 1);
+    appendBigEndian<quint32>(body, 1);
     return writePacket(QStringLiteral("null"), QStringLiteral("/1"),
-                       body + char(Amf3) + encode(message, Writer::Request));
+                       body + char(Amf3) + encode(message, Writer::RequestArrays));
 }
 
 QByteArray packReply(const Packet &request, const QVariant &resultOrError)

@@ -26,7 +26,7 @@ struct Fault
     QString messageId;
     QString destination;
     QString operation;
-    bool isReadOnly = false; // neither this call nor earlier calls of the same action change data
+    bool isActionReadOnly = false; // neither this call nor earlier calls of the same action change data
     // Tries again. A request that must not be executed twice is only searched on the server: see SendOnce.
     Callback<> retry;
     // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.

@@ -42,7 +42,7 @@ QNetworkAccessManager *createNetworkManager()
 }
 
 // Qt limits the connections per server. Background requests have their own manager, so that they never delay the user.
-QNetworkAccessManager *networkManagerFor(const Options &options)
+QNetworkAccessManager *sharedNetworkManager(const Options &options)
 {
     static std::array<QPointer<QNetworkAccessManager>, 2> managers;
     auto &manager = managers[options.isInBackground];
@@ -54,7 +54,7 @@ QNetworkAccessManager *networkManagerFor(const Options &options)
 QNetworkReply *startRequest(const Options &options, const std::function<QNetworkReply *(QNetworkAccessManager *)> &send)
 {
     if (!options.needsOwnConnection)
-        return send(networkManagerFor(options));
+        return send(sharedNetworkManager(options));
     auto *manager = createNetworkManager();
     auto *reply = send(manager);
     QObject::connect(reply, &QObject::destroyed, manager, &QObject::deleteLater);
@@ -97,7 +97,8 @@ QNetworkRequest makeRequest(const QUrl &url, const Options &options)
 
 QString urlForLog(const QUrl &url) { return url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery); }
 
-Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, const QIODevice *posted = nullptr)
+RunningRequest handleReply(QNetworkReply *reply, ResponseCallback done, const Options &options,
+                           const QIODevice *posted = nullptr)
 {
     const auto address = urlForLog(reply->url());
     QObject::connect(reply, &QNetworkReply::redirected, reply, [address](const QUrl &to) {
@@ -143,7 +144,7 @@ Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, co
 
 } // namespace
 
-void Transfer::abort()
+void RunningRequest::abort()
 {
     if (!reply)
         return;
@@ -152,19 +153,20 @@ void Transfer::abort()
     reply->deleteLater();
 }
 
-bool Transfer::isAwaitingResponse() const
+bool RunningRequest::isAwaitingResponse() const
 {
     return reply && reply->isRunning() && !reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid();
 }
 
-Transfer get(const QUrl &url, Done done, const Options &options)
+RunningRequest get(const QUrl &url, ResponseCallback done, const Options &options)
 {
     qCInfo(log).noquote().nospace() << "加载:" << urlForLog(url) << " 超时设置:" << options.timeout.count();
     return handleReply(startRequest(options, [&](auto *manager) { return manager->get(makeRequest(url, options)); }),
                        std::move(done), options);
 }
 
-Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
+RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, ResponseCallback done,
+                    const Options &options)
 {
     auto request = makeRequest(url, options);
     request.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
@@ -178,7 +180,7 @@ Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &
     return handleReply(reply, std::move(done), options, device);
 }
 
-Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options)
+RunningRequest postForm(const QUrl &url, const FormFields &fields, ResponseCallback done, const Options &options)
 {
     QByteArray body;
     for (const auto &[name, value] : fields)
@@ -186,8 +188,8 @@ Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Option
     return post(url, "application/x-www-form-urlencoded", body, std::move(done), options);
 }
 
-Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &content, Done done,
-                  const Options &options)
+RunningRequest postFile(const QUrl &url, const QString &fileName, const QByteArray &content, ResponseCallback done,
+                        const Options &options)
 {
     // The boundary must not occur in the file.
     QByteArray boundary = "----mivo";

@@ -33,10 +33,10 @@ struct Options
 };
 
 // A running request.
-class Transfer
+class RunningRequest
 {
 public:
-    Transfer(QNetworkReply *reply = nullptr)
+    RunningRequest(QNetworkReply *reply = nullptr)
         : reply(reply)
     {}
     // Cancels the request without calling its callback.
@@ -47,17 +47,17 @@ private:
     QPointer<QNetworkReply> reply;
 };
 
-using Done = Callback<Response>;
-using Fields = QList<std::pair<QString, QString>>;
+using ResponseCallback = Callback<Response>;
+using FormFields = QList<std::pair<QString, QString>>;
 
-Transfer get(const QUrl &url, Done done, const Options &options = {});
+RunningRequest get(const QUrl &url, ResponseCallback done, const Options &options = {});
 // Never sends the request twice, even if the connection fails. Opens a new connection, unless the request is
 // repeatable.
-Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done,
-              const Options &options = {});
-Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options = {});
-Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &content, Done done,
-                  const Options &options = {});
+RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, ResponseCallback done,
+                    const Options &options = {});
+RunningRequest postForm(const QUrl &url, const FormFields &fields, ResponseCallback done, const Options &options = {});
+RunningRequest postFile(const QUrl &url, const QString &fileName, const QByteArray &content, ResponseCallback done,
+                        const Options &options = {});
 
 void clearCookies();
 

@@ -10,11 +10,11 @@ QString messageEndpoint, GROUP_URL, FACADE_TXT;
 namespace {
 
 QString currentEndpoint;
-QHash<QString, EndpointVO> facades;
+QHash<QString, EndpointVO> endpointsByService;
 
-void readFacades()
+void parseServiceEndpoints()
 {
-    facades.clear();
+    endpointsByService.clear();
     if (currentEndpoint.isEmpty())
         return;
     const auto endpointPath = currentEndpoint.section(QStringLiteral("://"), 1).section(u'/', 2);
@@ -31,7 +31,7 @@ void readFacades()
         const auto seconds = int(qBound(0.0, fields.value(2).trimmed().toDouble(), 1e6));
         if (seconds > 0)
             facade.requestTimeout = seconds;
-        facades.insert(facade.destination, facade);
+        endpointsByService.insert(facade.destination, facade);
     }
 }
 
@@ -44,7 +44,7 @@ void setEndpoint(const QString &endpoint)
     if (endpoint == currentEndpoint)
         return;
     currentEndpoint = endpoint;
-    readFacades();
+    parseServiceEndpoints();
 }
 
 QString serverContextUrl()
@@ -57,6 +57,6 @@ std::pair<QByteArray, QByteArray> languageURLRequestHeader()
     return {QByteArray(LANGUAGE_HEADER.data()), Language::locale().toLower().toLatin1()};
 }
 
-const QHash<QString, EndpointVO> &FACADES_DICTIONARY() { return facades; }
+const QHash<QString, EndpointVO> &FACADES_DICTIONARY() { return endpointsByService; }
 
 } // namespace RemoteConn

@@ -22,8 +22,8 @@ std::chrono::milliseconds connectionCheckDelay{8000};
 namespace {
 
 int busyTokenCount = 0;
-QHash<int, Callback<>> cancelCallbacks; // by the number of their busy token
-QHash<QString, QString> clientIds;      // by endpoint
+QHash<int, Callback<>> cancelCallbacks;      // by the number of their busy token
+QHash<QString, QString> clientIdsByEndpoint; // by endpoint
 
 bool isHandlingWriteReply = false; // the running code handles the reply to a call that has changed data, or may have
 
@@ -35,11 +35,11 @@ struct PendingCall
     QByteArray packet;
     std::chrono::seconds timeout;
     BusyToken busyToken;
-    Http::Transfer transfer;
+    Http::RunningRequest transfer;
     bool failureIsHandled;
     ActionScope::Action action;
     UserAction userAction = UserAction::current();
-    bool followsWrite = isHandlingWriteReply;
+    bool isSentAfterWrite = isHandlingWriteReply;
     bool isRetried = false;
     bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
 
@@ -88,7 +88,7 @@ Fault connectionFault(const char *code, const QString &detail, Fault::Kind kind 
     return fault;
 }
 
-Fault transportFault(const Http::Response &answer)
+Fault faultFromHttpResponse(const Http::Response &answer)
 {
     if (!answer.mayHaveReachedServer)
         return connectionFault("Client.Error.MessageSend", answer.error);
@@ -109,9 +109,9 @@ Fault serverFault(const ErrorMessage &error)
     return fault;
 }
 
-void rejectCall(const RemoteCall &call)
+void failCallWithoutSession(const RemoteCall &call)
 {
-    callLater([fault = noSessionFault(call), failure = call.failure] { failure(fault); });
+    callLater([fault = noSessionFault(call), failure = call.failureCallback] { failure(fault); });
 }
 
 bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
@@ -121,12 +121,12 @@ bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
     pending->busyToken.reset();
     // If a timer repeats the same request, only the latest one is queued.
     const auto isSameRequest = [&](const std::shared_ptr<PendingCall> &other) {
-        return other->call.success.owner() == pending->call.success.owner() &&
+        return other->call.successCallback.owner() == pending->call.successCallback.owner() &&
                other->call.operation == pending->call.operation && other->call.arguments == pending->call.arguments;
     };
     const auto queuedCall = std::find_if(callsForNextSession.begin(), callsForNextSession.end(), isSameRequest);
     if (queuedCall != callsForNextSession.end()) {
-        rejectCall((*queuedCall)->call);
+        failCallWithoutSession((*queuedCall)->call);
         callsForNextSession.erase(queuedCall);
     }
     callsForNextSession.append(pending);
@@ -139,14 +139,17 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     fault.destination = pending->message.destination;
     fault.operation = pending->message.operation;
     // Even if reading data fails, earlier calls of the same action may have changed something.
-    fault.isReadOnly = pending->isReadOnly() && !(pending->action.hasSentChange && *pending->action.hasSentChange);
+    fault.isActionReadOnly =
+        pending->isReadOnly() && !(pending->action.hasSentChange && *pending->action.hasSentChange);
     if (pending->call.options & FireAndForget)
         return;
-    const bool isHandledByAction = !pending->failureIsHandled && pending->action.failed && !pending->isReadOnly();
-    runCatchingErrors(
-        [&] { Q_EMIT Service::dispatcher()->serviceError(fault, !pending->failureIsHandled && !isHandledByAction); });
+    const bool isHandledByAction =
+        !pending->failureIsHandled && pending->action.failureCallback && !pending->isReadOnly();
+    runCatchingErrors([&] {
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, !pending->failureIsHandled && !isHandledByAction);
+    });
     if (!fault.isSessionLost() || !queueForNextSession(pending))
-        (isHandledByAction ? pending->action.failed : pending->call.failure)(fault);
+        (isHandledByAction ? pending->action.failureCallback : pending->call.failureCallback)(fault);
 }
 
 void handleReply(const QString &id, const Http::Response &response);
@@ -193,7 +196,7 @@ void watchConnection(const std::shared_ptr<PendingCall> &pending, int attempt = 
     });
 }
 
-void post(const std::shared_ptr<PendingCall> &pending)
+void postCall(const std::shared_ptr<PendingCall> &pending)
 {
     pending->transfer =
         Http::post(QUrl(pending->endpoint), amf::contentType.data(), pending->packet,
@@ -217,7 +220,7 @@ void handleReply(const QString &id, const Http::Response &response)
     if (!response && pending->isReadOnly() && !std::exchange(pending->isRetried, true))
         return QTimer::singleShot(200, Service::dispatcher(), [id] {
             if (const auto repeated = pendingCalls.value(id))
-                post(repeated);
+                postCall(repeated);
         });
     pendingCalls.remove(id);
     const UserActionScope userActionScope(pending->userAction);
@@ -228,7 +231,7 @@ void handleReply(const QString &id, const Http::Response &response)
     amf::Packet packet;
     std::optional<Fault> fault;
     if (!response)
-        fault = transportFault(response);
+        fault = faultFromHttpResponse(response);
     else if (packet = amf::unpack(response.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
         fault = connectionFault("Server.Acknowledge.Failed", pending->endpoint + QLatin1String(": ") + packet.error);
     const auto reply = packet.message.value<ErrorMessage>();
@@ -244,36 +247,36 @@ void handleReply(const QString &id, const Http::Response &response)
     if (reply.timestamp > 0 && reply.timestamp < 1e15)
         DateUtils::setServerTimestamp(qint64(reply.timestamp));
     if (const auto client = reply.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
-        clientIds.insert(pending->endpoint, client);
+        clientIdsByEndpoint.insert(pending->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
-        clientIds.remove(pending->endpoint);
+        clientIdsByEndpoint.remove(pending->endpoint);
     if (fault && fault->isSessionLost() && !Service::session_invalid &&
         std::exchange(pending->isFromLostSession, false)) {
         pendingCalls.insert(id, pending);
-        return post(pending);
+        return postCall(pending);
     }
     pending->busyToken.reset();
 
     const bool hasChanged = !pending->isReadOnly() && (!fault || fault->isReplyLost());
-    const QScopedValueRollback afterWriteScope(isHandlingWriteReply, pending->followsWrite || hasChanged);
+    const QScopedValueRollback afterWriteScope(isHandlingWriteReply, pending->isSentAfterWrite || hasChanged);
     // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
     // the user would repeat it.
     if (fault && !response && pending->isReadOnly())
         // For other servers, the fault contains the address. By this address, faultText() recognizes the hotel group's
         // server and the member server.
         fault =
-            connectionFault(pending->followsWrite ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
+            connectionFault(pending->isSentAfterWrite ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
                             pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
     if (fault)
         return failCall(pending, *fault);
-    const ActionScope action(pending->action.failed, pending->action.pendingCallsToken);
+    const ActionScope action(pending->action.failureCallback, pending->action.pendingCallsToken);
     const void *const body = type.isValid() ? reply.body.constData() : &reply.body;
-    pending->call.success.call(&body);
+    pending->call.successCallback.call(&body);
 }
 
-QVariantMap makeHeaders(CallOptions options, const QString &endpoint)
+QVariantMap makeMessageHeaders(CallOptions options, const QString &endpoint)
 {
-    QVariantMap headers{{amf::clientIdHeader, clientIds.value(endpoint, amf::noClientId)}};
+    QVariantMap headers{{amf::clientIdHeader, clientIdsByEndpoint.value(endpoint, amf::noClientId)}};
     if (options & FireAndForget)
         return headers;
     headers.insert(RemoteConn::LANGUAGE_HEADER, Language::locale());
@@ -295,7 +298,7 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
         std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
     pendingCalls.insert(message.messageId, pending);
     ServiceAnalysis::invokeHandler(pending->endpoint, message, pending->packet.size());
-    post(pending);
+    postCall(pending);
 }
 
 } // namespace
@@ -348,7 +351,8 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
         }
         const auto &ids = *static_cast<const HotelIds *>(value);
         for (const auto id : {ids.group, ids.hotel})
-            call.arguments.append(kind == RemoteArgument::Ids ? QVariant::fromValue(id) : QVariant(id.toString()));
+            call.arguments.append(kind == RemoteArgument::GroupAndHotelIds ? QVariant::fromValue(id)
+                                                                           : QVariant(id.toString()));
     }
     send(std::move(call));
 }
@@ -360,8 +364,8 @@ void Service::send(RemoteCall call)
                                              call.endpoint};
     if (const auto *background = BackgroundScope::current()) {
         call.options |= NoBusyMask;
-        if (!call.failure)
-            call.failure = background->onFailure;
+        if (!call.failureCallback)
+            call.failureCallback = background->onFailure;
     }
     call.destination = call.destination.section(u'|', 0, 0);
     auto pending = std::make_shared<PendingCall>();
@@ -369,20 +373,20 @@ void Service::send(RemoteCall call)
     pending->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
                         : !facade.endpoint.isEmpty() ? facade.endpoint
                                                      : RemoteConn::endpoint();
-    pending->failureIsHandled = bool(call.failure);
+    pending->failureIsHandled = bool(call.failureCallback);
     pending->action = ActionScope::current();
     auto &message = pending->message;
     message.messageId = amf::newMessageId();
     message.destination = call.destination;
     message.operation = call.operation;
-    message.headers = makeHeaders(call.options, pending->endpoint);
+    message.headers = makeMessageHeaders(call.options, pending->endpoint);
     message.body = call.arguments;
     pending->call = std::move(call);
     if (pending->action.hasSentChange && !pending->isReadOnly())
         *pending->action.hasSentChange = true;
     if (session_invalid && !(pending->call.options & (WithoutSession | FireAndForget))) {
         if (!queueForNextSession(pending))
-            rejectCall(pending->call);
+            failCallWithoutSession(pending->call);
         return;
     }
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
@@ -398,7 +402,7 @@ void Service::endSession()
     session_invalid = true;
     isSessionLost = false;
     for (const auto &pending : std::exchange(callsForNextSession, {}))
-        rejectCall(pending->call);
+        failCallWithoutSession(pending->call);
 }
 
 void Service::suspendSession() { session_invalid = isSessionLost = true; }
@@ -410,21 +414,21 @@ void Service::resumeSession()
     for (const auto &pending : std::as_const(pendingCalls))
         pending->isFromLostSession = true;
     for (const auto &pending : std::exchange(callsForNextSession, {}))
-        if (pending->call.success || pending->call.failure) // the caller still exists
+        if (pending->call.successCallback || pending->call.failureCallback) // the caller still exists
             startCall(pending);
 }
 
 void Service::clearChannelSet()
 {
     lockTime = {};
-    clientIds.clear();
+    clientIdsByEndpoint.clear();
     Http::clearCookies();
     // Calls that don't need the session continue, because they belong to the login screens.
     for (const auto &id : pendingCalls.keys()) {
         const auto &call = pendingCalls[id]->call;
         if (call.options & (WithoutSession | FireAndForget))
             continue;
-        rejectCall(call);
+        failCallWithoutSession(call);
         // A request that saves data may still be on its way to the server, so its connection is closed a few seconds
         // later.
         QTimer::singleShot(5000, dispatcher(),
@@ -466,7 +470,7 @@ void Service::cancelBlockingCalls()
         }
 }
 
-void Service::notifyWhenCallEnded(const QString &messageId, const Callback<> &ended)
+void Service::notifyWhenCancelledCallEnds(const QString &messageId, const Callback<> &ended)
 {
     if (const auto call = abandonedCalls.find(messageId); call != abandonedCalls.end())
         call->append(ended);

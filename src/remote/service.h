@@ -51,7 +51,7 @@ struct RemoteMethod
 // Refers to an argument without copying it.
 struct RemoteArgument
 {
-    enum Kind { Plain, Ids, IdTexts, MaybeNull };
+    enum Kind { Plain, GroupAndHotelIds, GroupAndHotelIdTexts, MaybeNull };
     RemoteArgument() = default;
     template <class T>
     RemoteArgument(const T &value)
@@ -59,11 +59,11 @@ struct RemoteArgument
         , value(&value)
     {}
     RemoteArgument(const HotelIds &ids)
-        : kind(Ids)
+        : kind(GroupAndHotelIds)
         , value(&ids)
     {}
     RemoteArgument(const HotelIdTexts &ids)
-        : kind(IdTexts)
+        : kind(GroupAndHotelIdTexts)
         , value(&ids)
     {}
 
@@ -85,8 +85,8 @@ struct RemoteCall
     CallOptions options;
     QVariantList arguments;
     QMetaType replyType; // invalid if the reply may have any type
-    AnyCallback success;
-    Callback<Fault> failure;
+    AnyCallback successCallback;
+    Callback<Fault> failureCallback;
     QString endpoint; // if empty, the URL of the current server line is used
 };
 
@@ -145,7 +145,7 @@ public:
     static int num();
     // Calls `ended` when the connection of a cancelled call is closed. Until then, the server may still execute the
     // call.
-    static void notifyWhenCallEnded(const QString &messageId, const Callback<> &ended);
+    static void notifyWhenCancelledCallEnds(const QString &messageId, const Callback<> &ended);
 
     // These functions are set by the login session (hotel/staff/session.cpp). They return the user's data for the
     // header "userDtoBytes", and the ids of the hotel.
@@ -155,7 +155,7 @@ public:
 Q_SIGNALS:
     // Emitted for every fault, before the caller's failure callback. `showAlert` is true if there is no such callback,
     // so the user must be informed.
-    void serviceError(const Fault &fault, bool showAlert);
+    void remoteCallFailed(const Fault &fault, bool showAlert);
     void busyStarted();
     void busyEnded();
 };

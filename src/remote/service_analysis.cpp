@@ -123,12 +123,12 @@ void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetyp
                    QStringLiteral(" fault:[%1] %2 , %3").arg(fault.faultCode, fault.faultString, fault.faultDetail));
 }
 
-QList<OperationVO> operations() { return statistics().operations.values(); }
+QList<OperationVO> operationStatistics() { return statistics().operations.values(); }
 
 void printTraffic()
 {
     qCDebug(log) << "操作统计";
-    for (const auto &operation : operations())
+    for (const auto &operation : operationStatistics())
         qCDebug(log).noquote().nospace() << operation.endpoint << '?' << operation.destination << '#'
                                          << operation.operation << " count:" << operation.count
                                          << " request:" << operation.request << " response:" << operation.response;

@@ -20,7 +20,7 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
 void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size);
 void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size, const Fault &fault);
 
-QList<OperationVO> operations();
+QList<OperationVO> operationStatistics();
 void printTraffic();
 
 // Returns the arguments as JSON for the log, without passwords and other secrets.

@@ -40,7 +40,7 @@
 #include "screens/home/marquee.h"
 #include "screens/home/messages_client.h"
 #include "screens/home/quick_search.h"
-#include "screens/home/tray_panel.h"
+#include "screens/home/unfinished_records_panel.h"
 #include "screens/login/staff_links.h"
 #include "screens/login/time_out_wnd.h"
 #include "screens/login/user_windows.h"
@@ -70,8 +70,8 @@
 #include "screens/rooms/housekeeping/self_client.h"
 #include "screens/sales/budget_enter_client.h"
 #include "screens/sales/internet_sale_client.h"
+#include "screens/sales/market_activity_quota_client.h"
 #include "screens/sales/mkt_hotel_client.h"
-#include "screens/sales/mkt_limit_client.h"
 #include "screens/sales/sales_channel_client.h"
 #include "screens/sales/sales_people.h"
 #include "screens/sales/wechat_rmsum_client.h"
@@ -114,9 +114,9 @@ const QList<ScreenDefinition> &screens()
         {CLIENT_CMS_CODE, make<CmsCodeCient>},
         {CLIENT_AUTH, make<AuthClient>},
         {CLIENT_SYS, make<SysClient>},
-        {CLIENT_COMPANY, makeCompanyClient},
-        {CLIENT_GUEST, makeGuestClient},
-        {CLIENT_GUEST_DETAIL, makeGuestDetailClient},
+        {CLIENT_COMPANY, createCompanyListScreen},
+        {CLIENT_GUEST, createGuestListScreen},
+        {CLIENT_GUEST_DETAIL, createGuestScreen},
         {CLIENT_SALESMAN, make<SalesManClient>},
         {CLIENT_HMASTER, make<HMasterClient>},
         {CLIENT_AR, make<ArClient>},
@@ -134,7 +134,7 @@ const QList<ScreenDefinition> &screens()
         {CLIENT_REPAUDIT, make<RepAuditClient>},
         {CLIENT_ACCOUNT_DEAL_RECORD, make<AccountDealRecordClient>},
         {CLIENT_RENTAL, make<RentalClient>},
-        {CLIENT_DETAIL_COMPANY, makeCompanyDetailClient},
+        {CLIENT_DETAIL_COMPANY, createCompanyScreen},
         {CLIENT_SALESCHANNEL, make<SalesChannelClient>},
         {CLIENT_PACKAGES, make<PackagesBlendClient>},
         {CLIENT_HOUSE_KEEPING, make<HouseKeepingClient>},
@@ -146,7 +146,7 @@ const QList<ScreenDefinition> &screens()
         {CLIENT_MEMPRODUCTDETAILS},
         {CLIENT_MEMDURPRODUCTDETAILS},
         {CLIENT_SELF, make<SelfClient>},
-        {CLIENT_CARD_LIST, makeCardListClient},
+        {CLIENT_CARD_LIST, createCardListScreen},
         {CLIENT_RMSUM_WECHAT, make<WechatRmsumClient>},
         {CLIENT_TAOBAO_INVOICE, make<TaobaoXHotelClient>},
         {CLIENT_CWPZ, make<BurSarClient>},
@@ -173,13 +173,13 @@ void open(QWidget *button)
 
 } // namespace
 
-void connectWindowHooks()
+void installMainWindowHooks()
 {
     windowHooks = {
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
-        .openTray = open<TrayPanel>,
+        .openTray = open<UnfinishedRecordsPanel>,
         .dayUse = open<DayUsePanel>,
-        .openStaffLink = open<PhoneActionsPanel>,
+        .openPhoneActions = open<PhoneActionsPanel>,
         .openUserInfo = [](QWidget *) { UserInfoView::open(); },
         .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },
         .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsavedItems(); },
@@ -199,9 +199,9 @@ void connectWindowHooks()
     };
     deleteOldPreviews(); // left by a crash
     MessageLink::openStay = [](Num id) { openStay(id); };
-    connectCardPayments();
-    connectDoorCardPrompts();
-    for (auto *begin : {&PendingFollowUp::resume, &NamelessRooms::resumeMissingNameNotices,
+    resolveInterruptedCardPayments();
+    installDoorCardPromptHandler();
+    for (auto *begin : {&PendingFollowUp::resumeAll, &NamelessRooms::resumeMissingNameNotices,
                         &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);
 }

@@ -16,7 +16,7 @@
 
 namespace {
 
-struct Selection
+struct RoomSelection
 {
     QStringList rooms;
     bool isArchived = false;
@@ -34,32 +34,32 @@ class ActionsTest : public QObject
 {
     Q_OBJECT
 
-    Selection selection;
+    RoomSelection selection;
     QStringList calledActions;
 
-    const QList<Action<Selection>> table{
+    const QList<Action<RoomSelection>> table{
         {.caption = "Check out",
          .keys = 'O',
-         .isEnabled = [](const Selection &c) { return !c.rooms.isEmpty(); },
+         .isEnabled = [](const RoomSelection &c) { return !c.rooms.isEmpty(); },
          .permission = "act!checkout",
-         .refusalReason = [](const Selection &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
+         .refusalReason = [](const RoomSelection &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
          .prepare =
-             [this](const Selection &, const CompletionHandler &proceed) {
+             [this](const RoomSelection &, const CompletionHandler &proceed) {
                  calledActions << "first";
                  proceed();
              },
-         .question = [](const Selection &c) { return "Sure of " + c.rooms[0] + "?"; },
+         .question = [](const RoomSelection &c) { return "Sure of " + c.rooms[0] + "?"; },
          .call =
-             [this](const Selection &c, const CompletionHandler &done) {
+             [this](const RoomSelection &c, const CompletionHandler &done) {
                  calledActions << c.rooms[0];
                  const Callback<int> answered = done;
                  answered(7);
              }},
         {.caption = "Print",
-         .isShown = [](const Selection &c) { return c.rooms != QStringList("805"); },
+         .isShown = [](const RoomSelection &c) { return c.rooms != QStringList("805"); },
          .isEnabledInHistory = true,
-         .call = [this](const Selection &, const CompletionHandler &) { calledActions << "print"; }},
-        {.caption = "Remark", .keys = 'R', .makeForm = [] { return new Remark; }},
+         .call = [this](const RoomSelection &, const CompletionHandler &) { calledActions << "print"; }},
+        {.caption = "Remark", .keys = 'R', .makeFormTile = [] { return new Remark; }},
     };
 
     static void logIn(const QString &rights)
@@ -97,7 +97,7 @@ private Q_SLOTS:
     void buttonMenuAndKeyRunTheSameChecks()
     {
         QWidget window;
-        auto *actions = new Actions<Selection>(&window, table, [this] { return selection; });
+        auto *actions = new Actions<RoomSelection>(&window, table, [this] { return selection; });
         auto *bar = new ActionBar(actions);
         Column{bar, stretch}.attachTo(&window);
         window.resize(800, 600);
@@ -105,7 +105,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *checkOut = bar->findChildren<QPushButton *>()[0];
         int doneCount = 0;
-        connect(actions, &ActionList::done, this, [&] { ++doneCount; });
+        connect(actions, &ActionList::actionFinished, this, [&] { ++doneCount; });
 
         const QList<std::function<void()>> triggers{[&] { checkOut->click(); },
                                                     [&] { QTest::keyClick(&window, Qt::Key_O, Qt::AltModifier); },
@@ -162,7 +162,7 @@ private Q_SLOTS:
         const auto failAction = [&](const QVariant &, const CompletionHandler &done) { done.failureCallback()(fault); };
         Actions<QVariant> actions(&window, {{.caption = "Write off", .call = failAction}}, [] { return QVariant(); });
         int reloadCount = 0;
-        connect(&actions, &ActionList::done, this, [&] { ++reloadCount; });
+        connect(&actions, &ActionList::actionFinished, this, [&] { ++reloadCount; });
         actions.run("Write off");
         QCOMPARE(reloadCount, int(isReloaded));
         QCOMPARE(alert(window) != nullptr, isInDoubt);
@@ -188,7 +188,7 @@ private Q_SLOTS:
         Actions<QVariant> dialogActions(&window,
                                         {{.caption = "Use", .call = openRemarkDialog, .successMessage = "Used"}},
                                         [] { return QVariant(); });
-        connect(&dialogActions, &ActionList::done, this, [&] { ++reloadCount; });
+        connect(&dialogActions, &ActionList::actionFinished, this, [&] { ++reloadCount; });
         dialogActions.run("Use");
         dialog->defaultButton()->click();
         alert(window)->dismiss();
@@ -200,7 +200,7 @@ private Q_SLOTS:
         QVERIFY(!alert(window));
 
         // Only a query has failed. Nothing was changed, so the data isn't reloaded.
-        fault.isReadOnly = true;
+        fault.isActionReadOnly = true;
         dialogActions.run("Use");
         dialog->defaultButton()->click();
         QVERIFY(!alert(window));
@@ -275,15 +275,15 @@ private Q_SLOTS:
         auto *list =
             new ListView({.source = [&](const ListQuery &, const ListCallback &show) { pendingReply.emplace(show); },
                           .columns = {{"id", "id"}}});
-        auto *actions = new ListActions(list,
-                                        {{.caption = "check_in",
-                                          .keys = 'I',
-                                          .call =
-                                              [&](const QVariant &guest, const CompletionHandler &done) {
-                                                  arrivals.removeOne(guest);
-                                                  done();
-                                              }}},
-                                        "check_in");
+        auto *actions = new SelectedRowActions(list,
+                                               {{.caption = "check_in",
+                                                 .keys = 'I',
+                                                 .call =
+                                                     [&](const QVariant &guest, const CompletionHandler &done) {
+                                                         arrivals.removeOne(guest);
+                                                         done();
+                                                     }}},
+                                               "check_in");
         auto *bar = new ActionBar(actions);
         Column{bar, list}.attachTo(&window);
         window.show();
@@ -324,20 +324,20 @@ private Q_SLOTS:
     void formsOpenInTheirTile()
     {
         QWidget window;
-        auto *actions = new Actions<Selection>(&window, table, [this] { return selection; });
+        auto *actions = new Actions<RoomSelection>(&window, table, [this] { return selection; });
         auto *board = new ActionBoard(actions);
         Column{board}.attachTo(&window);
         window.resize(600, 400);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        auto *remark = board->tile("Remark");
+        auto *remark = board->findTile("Remark");
         QTest::keyClick(&window, Qt::Key_R, Qt::AltModifier);
         QVERIFY(remark->appOpened());
         QVERIFY(static_cast<Remark *>(remark)->field->hasFocus());
         selection = {{"805"}, true};
         actions->refresh();
         QVERIFY(!remark->appOpened() && !remark->isEnabled());
-        QVERIFY(board->tile("Print")->isHidden());
+        QVERIFY(board->findTile("Print")->isHidden());
     }
 
     // Switching tabs must not lose unsaved input.
@@ -401,7 +401,7 @@ private Q_SLOTS:
             rooms << QVariantMap{{"id", number}};
         ListView list({.source = [&](const ListQuery &, const ListCallback &show) { show(rooms); },
                        .columns = {{"id", "room_no"}},
-                       .nameFields = "id"});
+                       .rowNameFields = "id"});
         bool isReplyLost = false;
         const auto add = [&](const QVariant &, const CompletionHandler &done) {
             rooms.prepend(QVariantMap{{"id", "999"}});
@@ -413,7 +413,7 @@ private Q_SLOTS:
             fault.kind = Fault::TimedOut;
             isReplyLost ? done.failureCallback()(fault) : done();
         };
-        auto *actions = new ListActions(
+        auto *actions = new SelectedRowActions(
             &list,
             {{.caption = "Remove", .isEnabled = &QVariant::isValid, .call = remove},
              {.caption = "Ask", .question = "Sure?", .call = [](const QVariant &, const CompletionHandler &) {}},

@@ -22,7 +22,7 @@ class DeskDevicesTest : public QObject
     QWidget window;
 
     // Returns the visible texts of the window.
-    QStringList messages() const
+    QStringList visibleTexts() const
     {
         QStringList texts;
         for (const auto *label : window.findChildren<QLabel *>())
@@ -48,20 +48,20 @@ private Q_SLOTS:
         const auto file = IntSocketUtil::printFile(QByteArray(100, 'x'));
 
         DeskDevices::print(file);
-        QCOMPARE(messages(), QStringList{Language::text("printing")});
-        QTRY_COMPARE(messages(), QStringList{"Printed."});
+        QCOMPARE(visibleTexts(), QStringList{Language::text("printing")});
+        QTRY_COMPARE(visibleTexts(), QStringList{"Printed."});
         QFile printed(folder.filePath("prints/001-file.pdf"));
         QVERIFY(printed.open(QFile::ReadOnly));
         QCOMPARE(printed.readAll(), QByteArray(100, 'x'));
 
         devices->setSimulatedState(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file);
-        QTRY_VERIFY(messages().contains("Couldn't print: 设备故障"));
+        QTRY_VERIFY(visibleTexts().contains("Couldn't print: 设备故障"));
         devices->setSimulatedState(IntSocketUtil::PRINT, "close");
         DeskDevices::print(file);
-        QTRY_VERIFY(messages().contains(Language::text("intsocket_closed")));
+        QTRY_VERIFY(visibleTexts().contains(Language::text("intsocket_closed")));
         DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
-        QVERIFY(messages().contains(Language::text("kestrin_order_check")));
+        QVERIFY(visibleTexts().contains(Language::text("kestrin_order_check")));
         TheAlert::closeAllPopups();
         QCOMPARE(window.focusWidget(), field);
     }
@@ -73,15 +73,15 @@ private Q_SLOTS:
         const auto file = IntSocketUtil::printFile("x");
         devices->setSimulatedState(IntSocketUtil::PRINT, "stall");
         DeskDevices::print(file, "Bill");
-        QCOMPARE(messages().filter("Bill").size(), 1);
+        QCOMPARE(visibleTexts().filter("Bill").size(), 1);
         DeskDevices::print(file, "Receipt");
         QTest::qWait(4500); // longer than a temporary notice is shown
-        QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
+        QVERIFY(visibleTexts().contains("Receipt: " + Language::text("printing")));
         // The second job never gets a reply. The error of the third must not be reported for it.
         devices->setSimulatedState(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file, "Form");
-        QTRY_VERIFY(messages().contains("Form: Couldn't print: 设备故障"));
-        QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
+        QTRY_VERIFY(visibleTexts().contains("Form: Couldn't print: 设备故障"));
+        QVERIFY(visibleTexts().contains("Receipt: " + Language::text("printing")));
         devices->close();
         TheAlert::closeAllPopups();
         delete notices;
@@ -92,9 +92,9 @@ private Q_SLOTS:
         NoticeBar notices(&window);
         notices.showNotice("alarm", "wake 201", {}, NoticeBar::WaitingGuest);
         notices.showNotice("audit", "overdue");
-        QVERIFY(messages().contains("wake 201") && !messages().contains("overdue"));
+        QVERIFY(visibleTexts().contains("wake 201") && !visibleTexts().contains("overdue"));
         notices.removeNotice("alarm");
-        QVERIFY(messages().contains("overdue"));
+        QVERIFY(visibleTexts().contains("overdue"));
     }
 
     // The pointer is over a button. A new notice would move the button, so the user might click another one.

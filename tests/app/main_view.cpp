@@ -73,7 +73,7 @@ class MainViewTest : public QObject
         return std::any_of(labels.begin(), labels.end(),
                            [&](const QLabel *label) { return label->isVisible() && label->text().contains(text); });
     }
-    void press(int key, Qt::KeyboardModifiers modifiers = {})
+    void pressKey(int key, Qt::KeyboardModifiers modifiers = {})
     {
         auto *focus = view->focusWidget();
         QTest::keyClick(focus && focus->isVisible() ? focus : view.get(), Qt::Key(key), modifiers);
@@ -119,21 +119,21 @@ private Q_SLOTS:
 
     void shortcutsOpenScreens()
     {
-        press(Qt::Key_F6);
+        pressKey(Qt::Key_F6);
         QCOMPARE(currentScreen(), CLIENT_ROOM);
-        press(Qt::Key_F2);
-        press(Qt::Key_F3);
+        pressKey(Qt::Key_F2);
+        pressKey(Qt::Key_F3);
         QCOMPARE(currentPage(), 7);
-        press(Qt::Key_F7);
+        pressKey(Qt::Key_F7);
         QVERIFY2(currentScreen() == CLIENT_MASTER_INFO,
                  "F7 must keep the current screen, as the report screen is missing");
         QTRY_VERIFY(showsText(Language::text("report_model")));
-        press(Qt::Key_Return);
-        press(Qt::Key_Escape);
+        pressKey(Qt::Key_Return);
+        pressKey(Qt::Key_Escape);
         QCOMPARE(currentPage(), 6);
-        press(Qt::Key_Escape);
+        pressKey(Qt::Key_Escape);
         QCOMPARE(currentScreen(), CLIENT_ROOM);
-        press(Qt::Key_D, Qt::ControlModifier);
+        pressKey(Qt::Key_D, Qt::ControlModifier);
         QVERIFY2(showsText("Ctrl+D"), "a message says that this hotel doesn't read cards");
     }
 
@@ -146,11 +146,11 @@ private Q_SLOTS:
             sendCard = reply;
             return new Popup;
         };
-        press(Qt::Key_K, Qt::ControlModifier);
+        pressKey(Qt::Key_K, Qt::ControlModifier);
         QStringList receivedCards;
         EventLocator::listen(EventTypes::ACCOUNTVIPSEL, view.get(),
                              [&](const QString &, const QVariant &card) { receivedCards << card.toString(); });
-        press(Qt::Key_K, Qt::ControlModifier);
+        pressKey(Qt::Key_K, Qt::ControlModifier);
         QCOMPARE(purposes, QStringList({"list", "account"}));
         sendCard("self", "V1");
         sendCard("close", {});
@@ -169,12 +169,12 @@ private Q_SLOTS:
 
     void missingRightIsNamed()
     {
-        press(Qt::Key_R, Qt::ControlModifier);
+        pressKey(Qt::Key_R, Qt::ControlModifier);
         QTRY_VERIFY(showsText("resrv!fit!add"));
-        press(Qt::Key_F6);
+        pressKey(Qt::Key_F6);
         QVERIFY2(currentScreen() == CLIENT_HOME, "shortcuts are disabled while a message is open");
-        press(Qt::Key_Return);
-        press(Qt::Key_F6);
+        pressKey(Qt::Key_Return);
+        pressKey(Qt::Key_F6);
         QCOMPARE(currentScreen(), CLIENT_ROOM);
     }
 
@@ -185,7 +185,7 @@ private Q_SLOTS:
                              {this, [&] { refused = true; }});
         QTRY_VERIFY(showsText("mktact!grptal!edit"));
         QVERIFY(!refused);
-        press(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
         QVERIFY(refused);
     }
 
@@ -197,10 +197,10 @@ private Q_SLOTS:
             QTRY_VERIFY(qobject_cast<QLineEdit *>(view->focusWidget()));
             QTRY_VERIFY(!FullScreenMask::hasMask());
             type("zhou");
-            press(Qt::Key_Tab);
+            pressKey(Qt::Key_Tab);
             QTRY_COMPARE(view->findChild<TranslateInput *>()->translate(), "Zhou Lan");
             type(password);
-            press(Qt::Key_Return);
+            pressKey(Qt::Key_Return);
             QTRY_VERIFY(!FullScreenMask::hasMask());
             QTRY_VERIFY(currentScreen() == outcome &&
                         (outcome == CLIENT_MKT_HOTEL || showsText("The password is wrong")));
@@ -219,9 +219,9 @@ private Q_SLOTS:
         Http::postForm(QUrl(hotel->address() + "practice/trouble?call=findUserAuthByCodes&kind=stall"), {},
                        {this, [&](const Http::Response &) { isStalled = true; }});
         QTRY_VERIFY(isStalled);
-        press(Qt::Key_R, Qt::ControlModifier);
+        pressKey(Qt::Key_R, Qt::ControlModifier);
         QVERIFY(FullScreenMask::hasMask());
-        press(Qt::Key_F6);
+        pressKey(Qt::Key_F6);
         QCOMPARE(currentScreen(), CLIENT_HOME);
         QTRY_VERIFY(showsText(Language::text("server_slow")));
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // pressed before the user could read the box
@@ -263,7 +263,7 @@ private Q_SLOTS:
         Column{grid}.attachTo(&window);
         grid->setRows(QVariantList{QVariantMap{{"code", "A"}}, QVariantMap{{"code", "B"}}});
         QStringList opened;
-        connect(grid, &Grid::picked, &window, [&](const QVariant &row) { opened << value(row, "code").toString(); });
+        connect(grid, &Grid::rowPicked, &window, [&](const QVariant &row) { opened << value(row, "code").toString(); });
         connect(grid, &Grid::rowsSelected, &window, [] { UserAuthTempFacadeService::findUserAuthByCode("x", {}); });
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -277,7 +277,7 @@ private Q_SLOTS:
     // The reminders were already shown to the previous user. The next user needs them, too.
     void remindersAreShownAfterEachLogin()
     {
-        hotel->store.run(
+        hotel->database.run(
             "update master_base set rsv_class = 'D', dep = datetime('now', 'localtime') where id = (select "
             "min(id) from master_base where sta = 'I')");
         AlarmClock call;
@@ -290,7 +290,7 @@ private Q_SLOTS:
             Q_EMIT MessageCentre::getInstance().changed();
             QVERIFY(showsText("Taxi"));
             // A colleague has answered the alarm on another workstation, so its notice disappears.
-            hotel->store.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)");
+            hotel->database.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)");
             MessageCentre::getInstance().fetchMessages();
             QTRY_VERIFY(!showsText("Taxi"));
             DayUseShow::getInstance().getDayUseRoomList();
@@ -324,19 +324,19 @@ private Q_SLOTS:
         auto *bar = view->findChild<NoticeBar *>();
         QTest::qWait(500); // a new notice ignores input until the user can have read it
         for (int i = 0; i < 40; ++i) {
-            press(Qt::Key_Tab);
+            pressKey(Qt::Key_Tab);
             QVERIFY(!bar->isAncestorOf(view->focusWidget()));
         }
         for (const int key : {Qt::Key_F10, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Return})
-            press(key);
+            pressKey(key);
         QCOMPARE(answers.join(' '), "later");
 
         // A colleague answers the alarm while its notice has the focus. The notice disappears, and the previous field
         // gets the focus.
         const auto *previousFocus = view->focusWidget();
         NoticeBar::showNotice("call", "Taxi", {answer("yes_deal")});
-        press(Qt::Key_F10);
-        press(Qt::Key_Tab);
+        pressKey(Qt::Key_F10);
+        pressKey(Qt::Key_Tab);
         QVERIFY(bar->isAncestorOf(view->focusWidget()));
         NoticeBar::removeNotice("call");
         QCOMPARE(view->focusWidget(), previousFocus);
@@ -351,19 +351,19 @@ private Q_SLOTS:
         windowHooks.hasUnsavedWork = [] { return TestScreen::isInTray; };
         windowHooks.openTray = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
-            press(Qt::Key_F12);
+            pressKey(Qt::Key_F12);
             QVERIFY(showsText(Language::text("tray_login_out_check")));
-            press(answer);
+            pressKey(answer);
             QVERIFY(commands.isEmpty());
             QCOMPARE(trayOpened, answer == Qt::Key_Return);
         }
         windowHooks.hasUnsavedWork = [] { return false; };
         TestScreen::refusesToLeave = true;
-        press(Qt::Key_F12);
+        pressKey(Qt::Key_F12);
         closeProgram();
         QVERIFY(commands.isEmpty() && !showsText(Language::text("system_not_check_out_program")));
         TestScreen::refusesToLeave = false;
-        press(Qt::Key_F12);
+        pressKey(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));
     }
 };

@@ -20,7 +20,7 @@ struct TestScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
-    void opened() override { ++openings; }
+    void opened() override { ++openCount; }
 
     bool restartsWhenReopened() const override { return page == 7; }
     Num unsavedTrayItemId() const override { return trayItemId; }
@@ -28,7 +28,7 @@ struct TestScreen : HistroyClient
 
     Num trayItemId;
     int page = 0;
-    int openings = 0;
+    int openCount = 0;
 };
 
 struct RedirectingScreen : HistroyClient
@@ -271,9 +271,9 @@ private Q_SLOTS:
         area.openView("a", 1);
         auto *shown = static_cast<TestScreen *>(area.currentClient());
         area.openView("a");
-        QCOMPARE(shown->openings, 1);
+        QCOMPARE(shown->openCount, 1);
         area.openView("a", 2);
-        QCOMPARE(shown->openings, 2);
+        QCOMPARE(shown->openCount, 2);
         QCOMPARE(shown->page, 2);
 
         // The user opens the screen for new records while it is already open. It starts the next record, and the

@@ -170,23 +170,24 @@ private Q_SLOTS:
 
         // The session expires before the report is sent. The report is kept.
         hotel.sessions.clear();
-        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
         PoliceReporting::storeReport("GUESTCHGIN", 1001)();
         QTRY_VERIFY(!serviceErrors.isEmpty());
         QCOMPARE(pendingCount(), 2);
 
         UserManager::clearUserManager();
-        hotel.store.run("delete from police_report");
+        hotel.database.run("delete from police_report");
         logInToHotel();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
         QTRY_COMPARE(pendingCount(), 0);
         QVERIFY(!isNoticeShown());
-        QCOMPARE(hotel.store.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(), 2);
+        QCOMPARE(hotel.database.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(),
+                 2);
 
         // The next user logs in while a report is being sent. A guest who is changed meanwhile is reported again.
-        hotel.store.run("delete from police_report");
+        hotel.database.run("delete from police_report");
         const auto reportCount = [&](int stay) {
-            return hotel.store.cell("select count(*) from police_report where accnt = ?", {stay}).toInt();
+            return hotel.database.cell("select count(*) from police_report where accnt = ?", {stay}).toInt();
         };
         for (const int stay : {1002, 1003}) {
             bool isDelaySimulated = false;

@@ -21,7 +21,7 @@ CodeRatecode *findStoredRate(const CodeRatecode &rate)
     return found == storedRates.end() ? nullptr : &*found;
 }
 
-using Saved = RecordStore<CodeRatecode>::SaveCallback;
+using RateSaveCallback = RecordStore<CodeRatecode>::SaveCallback;
 
 struct RateScreen : RecordScreen<CodeRatecode>
 {
@@ -34,24 +34,24 @@ struct RateScreen : RecordScreen<CodeRatecode>
                                    {"dateBegin", "begin_date", new DateField},
                                    {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin"}}}},
                         .newRecord = [] { return CodeRatecode(); },
-                        .store = {.find =
-                                      [](const CodeRatecode &shown, const auto &reply) {
-                                          if (losesReplies)
-                                              return;
-                                          const auto *rate = findStoredRate(shown);
-                                          reply(rate ? std::optional(*rate) : std::nullopt);
-                                      },
-                                  .add =
-                                      [](const CodeRatecode &typed, const Saved &saved) {
-                                          storedRates << typed;
-                                          storedRates.last().id = 7;
-                                          returnsNewId ? saved.operator Callback<Num>()(7) : saved();
-                                      },
-                                  .change =
-                                      [](const CodeRatecode &typed, const Saved &saved) {
-                                          *findStoredRate(typed) = typed;
-                                          saved();
-                                      }}})
+                        .recordStore = {.find =
+                                            [](const CodeRatecode &shown, const auto &reply) {
+                                                if (losesReplies)
+                                                    return;
+                                                const auto *rate = findStoredRate(shown);
+                                                reply(rate ? std::optional(*rate) : std::nullopt);
+                                            },
+                                        .add =
+                                            [](const CodeRatecode &typed, const RateSaveCallback &saved) {
+                                                storedRates << typed;
+                                                storedRates.last().id = 7;
+                                                returnsNewId ? saved.operator Callback<Num>()(7) : saved();
+                                            },
+                                        .change =
+                                            [](const CodeRatecode &typed, const RateSaveCallback &saved) {
+                                                *findStoredRate(typed) = typed;
+                                                saved();
+                                            }}})
     {}
     using RecordScreen::form;
     using RecordScreen::list;
@@ -73,21 +73,21 @@ private Q_SLOTS:
             rate.code = rate.descript = code;
             storedRates << rate;
         }
-        area = std::make_unique<MiddleContent>(
+        screenArea = std::make_unique<MiddleContent>(
             QList<ScreenDefinition>{{"rates", make<RateScreen>}, {"home", make<HistroyClient>}});
-        area->resize(1024, 700);
-        area->show();
-        area->openView("rates");
-        QVERIFY(QTest::qWaitForWindowActive(area.get()));
-        rateScreen = static_cast<RateScreen *>(area->currentClient());
+        screenArea->resize(1024, 700);
+        screenArea->show();
+        screenArea->openView("rates");
+        QVERIFY(QTest::qWaitForWindowActive(screenArea.get()));
+        rateScreen = static_cast<RateScreen *>(screenArea->currentClient());
         QTRY_COMPARE(rateScreen->form->shownRecord().code, "RACK");
     }
 
     void leavingAsksAboutUnsavedChanges()
     {
         const std::pair<const char *, std::function<void()>> waysToLeave[] = {
-            {"menu", [this] { area->openView("home"); }},
-            {"F5", [this] { area->refresh(); }},
+            {"menu", [this] { screenArea->openView("home"); }},
+            {"F5", [this] { screenArea->refresh(); }},
         };
         for (const auto &[name, leave] : waysToLeave) {
             // The user has pressed "Modify", but not changed anything yet.
@@ -97,21 +97,21 @@ private Q_SLOTS:
             leave();
             QVERIFY2(findOpenQuestion(), name);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
-            QCOMPARE(area->currentKey(), "rates");
+            QCOMPARE(screenArea->currentKey(), "rates");
             QCOMPARE(rateScreen->form->fields->text("descript"), "Walk-in");
 
             leave();
             clickAnswer("tray_give_up");
             QVERIFY2(!rateScreen->form->isEditing(), name);
             QCOMPARE(storedRates[0].descript, "RACK");
-            area->openView("rates");
+            screenArea->openView("rates");
             QTRY_COMPARE(rateScreen->form->fields->text("descript"), "RACK");
         }
         rateScreen->form->run("modify_label");
         typeIntoField("descript", "Walk-in");
-        area->openView("home");
+        screenArea->openView("home");
         clickAnswer("save");
-        QCOMPARE(area->currentKey(), "home");
+        QCOMPARE(screenArea->currentKey(), "home");
         QCOMPARE(storedRates[0].descript, "Walk-in");
     }
 
@@ -119,14 +119,14 @@ private Q_SLOTS:
     {
         rateScreen->form->run("add_label");
         typeIntoField("descript", "Nameless");
-        area->openView("home");
+        screenArea->openView("home");
         clickAnswer("save");
-        QCOMPARE(area->currentKey(), "rates");
+        QCOMPARE(screenArea->currentKey(), "rates");
         QVERIFY(rateScreen->form->fields->control("code")->hasFocus());
         // The user corrects the record and saves it. The screen "home", which was requested before, doesn't open.
         typeIntoField("code", "NEW");
         rateScreen->form->run("save");
-        QCOMPARE(area->currentKey(), "rates");
+        QCOMPARE(screenArea->currentKey(), "rates");
         QTRY_COMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
         QCOMPARE(rateScreen->form->shownRecord().id, Num(7));
     }
@@ -198,7 +198,7 @@ private:
     }
     TheAlert *findOpenQuestion() const
     {
-        for (auto *box : area->findChildren<TheAlert *>())
+        for (auto *box : screenArea->findChildren<TheAlert *>())
             if (box->isOpen())
                 return box;
         return nullptr;
@@ -211,7 +211,7 @@ private:
         QFAIL("the question has no such button");
     }
 
-    std::unique_ptr<MiddleContent> area;
+    std::unique_ptr<MiddleContent> screenArea;
     RateScreen *rateScreen = nullptr;
 };
 

@@ -45,7 +45,7 @@ private Q_SLOTS:
         QFETCH(QString, now);
         const QList<AlarmClock> alarms{unset, lunch, taxi};
         QStringList ringing;
-        for (const auto &alarm : Reminders::filterDue(alarms, timeOnTestDay(now), 15, 5))
+        for (const auto &alarm : Reminders::filterDueAlarms(alarms, timeOnTestDay(now), 15, 5))
             ringing << alarm.body;
         QTEST(ringing.join(' '), "rings");
     }
@@ -124,7 +124,7 @@ private Q_SLOTS:
     // Guests' documents are sent to this address, so the question must not use the sender's own text.
     void pushedSettingIsDescribedByProgram()
     {
-        const auto question = Reminders::settingOfferText(
+        const auto question = Reminders::offeredSettingQuestion(
             {"Printer driver updated.", "fserver_ps", "Restart the printer now?", "\n\n203.0.113.9"}, "FD2");
         QVERIFY(question.contains("203.0.113.9") && question.contains(Language::text("setting_of_ps")));
         QVERIFY2(!question.contains("rinter") && !question.contains('\n'), qPrintable(question));
@@ -139,7 +139,8 @@ private Q_SLOTS:
             NoticeBar bar;
             Reminders reminders(nullptr);
             if (isNew)
-                Q_EMIT NotificationUtil::getInstance().settingReceived({{}, "fserver_ps", {}, "203.0.113.9"}, "FD2");
+                Q_EMIT NotificationUtil::getInstance().sharedSettingReceived({{}, "fserver_ps", {}, "203.0.113.9"},
+                                                                             "FD2");
             else
                 reminders.showLoginReminders();
             const bool isShown = NoticeBar::hasNotice("settingfserver_ps");

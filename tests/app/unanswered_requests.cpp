@@ -24,12 +24,13 @@ class UnansweredRequestsTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
     Num stayId;
-    QVariant lastLineBeforeTest; // the last folio line before the tests
+    QVariant lastFolioLineBeforeTest; // the last folio line before the tests
 
     // Posts a payment or a charge, as from a newly opened form. Returns the fault if that fails.
-    std::optional<Fault> postInNewForm(const char *paymentOrChargeCode, double amount, const QString &article = {},
-                                       const QList<Num> &settledLines = {},
-                                       const QDateTime &formOpenedAt = newTimestamp(), const QString &phoneCode = {})
+    std::optional<Fault> postLineFromNewForm(const char *paymentOrChargeCode, double amount,
+                                             const QString &article = {}, const QList<Num> &settledLines = {},
+                                             const QDateTime &formOpenedAt = newTimestamp(),
+                                             const QString &phoneCode = {})
     {
         Account line;
         line.accnt = stayId;
@@ -52,12 +53,12 @@ class UnansweredRequestsTest : public QObject
     }
     int postedLineCount(double amount) const
     {
-        return hotel->store
+        return hotel->database
             .cell("select count(*) from account where accnt = ? and pay + charge = ?", {stayId.toDouble(), amount})
             .toInt();
     }
     // Whether the client has marked the payment as done. This happens a moment after the server has stored it.
-    bool isPaymentDone() const
+    bool isPaymentMarkedDone() const
     {
         return PendingRequest::find("payment " + stayId.toString()).value_or(PendingRequest()).isDone;
     }
@@ -68,21 +69,21 @@ private Q_SLOTS:
         hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         // Cash gets a second code for another stage of the stay.
-        hotel->store.run("update code_transaction set code_tag = '2000' where code = '9310'");
-        QVERIFY(fetchCodes());
+        hotel->database.run("update code_transaction set code_tag = '2000' where code = '9310'");
+        QVERIFY(fetchCodeTables());
         PendingTask::retryDelay = std::chrono::milliseconds(50);
         PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
-        stayId = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
-        lastLineBeforeTest = hotel->store.cell("select max(id) from account");
+        stayId = hotel->database.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
+        lastFolioLineBeforeTest = hotel->database.cell("select max(id) from account");
     }
 
     // Each payment must have its own voucher number.
     void cleanup()
     {
-        QCOMPARE(hotel->store
+        QCOMPARE(hotel->database
                      .cell("select group_concat(pay) from account a where id > ?1 and pay <> 0 and split_flag <> 'T' "
                            "and (ta_no = '' or exists (select 1 from account where ta_no = a.ta_no and id <> a.id))",
-                           {lastLineBeforeTest})
+                           {lastFolioLineBeforeTest})
                      .toString(),
                  "");
     }
@@ -93,8 +94,8 @@ private Q_SLOTS:
             for (const char *code : {"9000", "2020"}) {
                 const double amount = 550 + expectedPostings;
                 simulateFailure(*hotel, "saveAccount", "lost");
-                QVERIFY(postInNewForm(code, amount));
-                const auto repetitionFault = postInNewForm(code, amount);
+                QVERIFY(postLineFromNewForm(code, amount));
+                const auto repetitionFault = postLineFromNewForm(code, amount);
                 QVERIFY(repetitionFault);
                 const auto recoveryActions = MivoUtil::recoveryActions(*repetitionFault);
                 QCOMPARE(recoveryActions.size(), 2);
@@ -104,7 +105,7 @@ private Q_SLOTS:
                 const int countBefore = postedLineCount(amount);
                 recoveryActions[expectedPostings - 1].second();
                 QTRY_COMPARE(postedLineCount(amount), countBefore + expectedPostings);
-                QTRY_VERIFY(isPaymentDone());
+                QTRY_VERIFY(isPaymentMarkedDone());
             }
     }
 
@@ -112,12 +113,12 @@ private Q_SLOTS:
     {
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
-        QVERIFY(postInNewForm("2020", 66));
-        const auto faultOfNextPosting = postInNewForm("2020", 67);
-        QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadySent(*faultOfNextPosting) &&
-                     !PendingRequest::isDuplicateAlreadySent(*faultOfNextPosting),
+        QVERIFY(postLineFromNewForm("2020", 66));
+        const auto faultOfNextPosting = postLineFromNewForm("2020", 67);
+        QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadySentFault(*faultOfNextPosting) &&
+                     !PendingRequest::isAlreadySentDuplicateFault(*faultOfNextPosting),
                  "the earlier posting arrived, but this one is still to be sent");
-        QVERIFY(!postInNewForm("2020", 67));
+        QVERIFY(!postLineFromNewForm("2020", 67));
 
         UnansweredRequests::start();
         NoticeBar bar;
@@ -127,37 +128,38 @@ private Q_SLOTS:
             simulateFailure(*hotel, "saveAccount", "cut");
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
             const auto formOpenedAt = newTimestamp();
-            const auto lostReplyFault = postInNewForm("2020", 58, "WATER", {}, formOpenedAt);
+            const auto lostReplyFault = postLineFromNewForm("2020", 58, "WATER", {}, formOpenedAt);
             QVERIFY(lostReplyFault);
             QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
             QVERIFY(bar.isHidden());
-            QVERIFY2(!postInNewForm(code, 58, article), code);
+            QVERIFY2(!postLineFromNewForm(code, 58, article), code);
             QCOMPARE(postedLineCount(58), expectedPostings);
             // The user repeats the posting whose reply was lost. It must not be charged twice.
             const bool isRepeatedInSameForm = expectedPostings == 2;
             const auto repetitionFault =
-                postInNewForm("2020", 58, "WATER", {}, isRepeatedInSameForm ? formOpenedAt : newTimestamp());
-            QVERIFY(isRepeatedInSameForm ? !repetitionFault
-                                         : repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
+                postLineFromNewForm("2020", 58, "WATER", {}, isRepeatedInSameForm ? formOpenedAt : newTimestamp());
+            QVERIFY(isRepeatedInSameForm
+                        ? !repetitionFault
+                        : repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault));
             QCOMPARE(postedLineCount(58), expectedPostings);
         }
         // The replies to two postings are lost. If the user repeats the postings, both are recognized as duplicates.
         for (const int amount : {61, 62}) {
             simulateFailure(*hotel, "saveAccount", "cut");
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
-            const auto lostReplyFault = postInNewForm("2020", amount);
+            const auto lostReplyFault = postLineFromNewForm("2020", amount);
             QVERIFY(lostReplyFault);
             QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
         }
-        QVERIFY(!postInNewForm("2020", 63));
+        QVERIFY(!postLineFromNewForm("2020", 63));
         for (const int amount : {61, 62}) {
-            const auto repetitionFault = postInNewForm("2020", amount);
-            QVERIFY(repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
+            const auto repetitionFault = postLineFromNewForm("2020", amount);
+            QVERIFY(repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault));
             QCOMPARE(postedLineCount(amount), 1);
         }
 
         simulateFailure(*hotel, "saveAccount", "lost");
-        QVERIFY(postInNewForm("9000", 112));
+        QVERIFY(postLineFromNewForm("9000", 112));
         QTRY_VERIFY(!bar.isHidden());
         const auto noticeLabels = bar.findChildren<QLabel *>();
         QVERIFY(
@@ -176,7 +178,7 @@ private Q_SLOTS:
         QTRY_COMPARE(postedLineCount(112), 1);
         QTRY_VERIFY(bar.isHidden());
         QTRY_VERIFY2(isFolioReloaded, "the folio on the screen must reload");
-        QTRY_VERIFY(isPaymentDone());
+        QTRY_VERIFY(isPaymentMarkedDone());
         // The payment is repeated. It counts as a duplicate if the same user repeats it within ten minutes, otherwise
         // as a new payment.
         auto arrivedPayment = *PendingRequest::find("payment " + stayId.toString());
@@ -187,19 +189,19 @@ private Q_SLOTS:
             arrivedPayment.user = otherUser;
             arrivedPayment.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
             arrivedPayment.save();
-            const auto fault = postInNewForm("9000", 112);
-            QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
-            QCOMPARE(PendingRequest::isDuplicateAlreadySent(*fault), isDuplicate);
+            const auto fault = postLineFromNewForm("9000", 112);
+            QVERIFY(fault && PendingRequest::isAlreadySentFault(*fault));
+            QCOMPARE(PendingRequest::isAlreadySentDuplicateFault(*fault), isDuplicate);
             QCOMPARE(fault->faultString.contains("(ANN)"), otherUser != user);
             QCOMPARE(postedLineCount(112), expectedPostings);
-            QVERIFY(!postInNewForm("9000", 112));
+            QVERIFY(!postLineFromNewForm("9000", 112));
             QCOMPARE(postedLineCount(112), ++expectedPostings);
         }
         // The lost payment was a deposit. Then a folio line is paid with the same amount, which is a new payment.
         arrivedPayment.user = user;
         arrivedPayment.foundAt = QDateTime::currentDateTime();
         arrivedPayment.save();
-        QVERIFY(!postInNewForm("9000", 112, {}, {lastLineBeforeTest.toDouble()}));
+        QVERIFY(!postLineFromNewForm("9000", 112, {}, {lastFolioLineBeforeTest.toDouble()}));
         QCOMPARE(postedLineCount(112), ++expectedPostings);
         // The lost payment was reversed meanwhile. The same amount can be paid again without a question.
         Account line;
@@ -210,11 +212,11 @@ private Q_SLOTS:
             arrivedPayment.foundAt = isFound ? QDateTime::currentDateTime() : QDateTime();
             arrivedPayment.save();
             bool isReversed = false;
-            FolioChanges::changeLines({line}, "Cash", newTimestamp(),
-                                      [](const Callback<> &done, const Callback<Fault> &) { done(); },
-                                      {this, [&] { isReversed = true; }}, {});
+            FolioChanges::sendLineChanges({line}, "Cash", newTimestamp(),
+                                          [](const Callback<> &done, const Callback<Fault> &) { done(); },
+                                          {this, [&] { isReversed = true; }}, {});
             QTRY_VERIFY(isReversed);
-            QVERIFY(!postInNewForm("9000", 112));
+            QVERIFY(!postLineFromNewForm("9000", 112));
             QCOMPARE(postedLineCount(112), ++expectedPostings);
         }
     }
@@ -234,7 +236,7 @@ private Q_SLOTS:
         QTest::qWait(500); // a new notice ignores clicks at first
         bar.findChild<QPushButton *>()->click();
         QTRY_VERIFY(!tray.hasUnsavedItems());
-        QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Rolf Late'"), 1);
+        QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = 'Rolf Late'"), 1);
     }
 
     // The reply to a payment for some folio lines was lost. If the user pays the same lines again, the lost payment is
@@ -244,32 +246,32 @@ private Q_SLOTS:
         const Num minibar = 7, beer = 8;
         const auto acceptedPayments = [&](const QList<Num> &selectedLines) {
             return Deposits::recoverLostPayments(selectedLines,
-                                                 hotel->store.find<Account>("accnt = ?", {stayId.toDouble()}));
+                                                 hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
         };
         const auto paymentLine = [&](double amount) {
-            return Num(hotel->store.cell("select id from account where pay = ?", {amount}).toDouble());
+            return Num(hotel->database.cell("select id from account where pay = ?", {amount}).toDouble());
         };
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
-        QVERIFY(postInNewForm("9000", 35, {}, {minibar}));
+        QVERIFY(postLineFromNewForm("9000", 35, {}, {minibar}));
         QCOMPARE(acceptedPayments({beer}), {});
         const auto lostPaymentLines = acceptedPayments({beer, minibar});
         QCOMPARE(lostPaymentLines, {paymentLine(35)});
         QCOMPARE(acceptedPayments(QList{minibar} + lostPaymentLines), {});
-        QVERIFY(!postInNewForm("9000", 35, {}, {beer}));
-        QVERIFY(!postInNewForm("9000", 36, {}, QList{minibar} + lostPaymentLines));
-        const auto repetitionFault = postInNewForm("9000", 35, {}, QList{minibar} + lostPaymentLines);
-        QVERIFY(repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
+        QVERIFY(!postLineFromNewForm("9000", 35, {}, {beer}));
+        QVERIFY(!postLineFromNewForm("9000", 36, {}, QList{minibar} + lostPaymentLines));
+        const auto repetitionFault = postLineFromNewForm("9000", 35, {}, QList{minibar} + lostPaymentLines);
+        QVERIFY(repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault));
         QCOMPARE(postedLineCount(35), 2);
 
         // The earlier payment never arrived, so it is sent before the next one.
         simulateFailure(*hotel, "saveAccount", "lost");
-        QVERIFY(postInNewForm("9000", 37, {}, {minibar}));
-        const auto nextPaymentFault = postInNewForm("9000", 38, {}, {minibar});
+        QVERIFY(postLineFromNewForm("9000", 37, {}, {minibar}));
+        const auto nextPaymentFault = postLineFromNewForm("9000", 38, {}, {minibar});
         QVERIFY(nextPaymentFault && nextPaymentFault->resendEarlierRequestAndRetry);
         nextPaymentFault->resendEarlierRequestAndRetry();
         QTRY_COMPARE(postedLineCount(38), 1);
-        QTRY_VERIFY(isPaymentDone());
+        QTRY_VERIFY(isPaymentMarkedDone());
         QCOMPARE(acceptedPayments({minibar}), QList{paymentLine(37)} + lostPaymentLines);
 
         // The lost payment is also deducted if another posting has already reported it, or if it was sent again from
@@ -277,12 +279,12 @@ private Q_SLOTS:
         const Num water = 9, juice = 10;
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
-        QVERIFY(postInNewForm("9000", 39, {}, {water}));
-        const auto fault = postInNewForm("9000", 40);
-        QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
+        QVERIFY(postLineFromNewForm("9000", 39, {}, {water}));
+        const auto fault = postLineFromNewForm("9000", 40);
+        QVERIFY(fault && PendingRequest::isAlreadySentFault(*fault));
         QCOMPARE(acceptedPayments({water}), {paymentLine(39)});
         simulateFailure(*hotel, "saveAccount", "lost");
-        const auto lostReplyFault = postInNewForm("9000", 41, {}, {juice});
+        const auto lostReplyFault = postLineFromNewForm("9000", 41, {}, {juice});
         QVERIFY(lostReplyFault);
         const auto lostRequest = PendingRequest::find(*lostReplyFault).value(0);
         bool isSent = false;
@@ -301,11 +303,11 @@ private Q_SLOTS:
     {
         UnansweredRequests::start();
         const auto reversePayment = [&](double amount) {
-            hotel->store.run("update account set act_flag = 'CO' where pay = ?", {amount});
+            hotel->database.run("update account set act_flag = 'CO' where pay = ?", {amount});
         };
         const auto splitPayment = [&](double amount) {
             FolioRequest request;
-            request.lineToSplit = hotel->store.find<Account>("pay = ?", {amount}).value(0);
+            request.lineToSplit = hotel->database.find<Account>("pay = ?", {amount}).value(0);
             request.splitAmount = 100;
             AccountSubFacadeService::splitAccount(request.toDto(), {}, {});
             QTRY_COMPARE(postedLineCount(amount), 0);
@@ -323,7 +325,7 @@ private Q_SLOTS:
                 simulateFailure(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
                 simulateFailure(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
                 const auto formOpenedAt = newTimestamp();
-                const auto lostReplyFault = postInNewForm(code, ++amount, {}, {}, formOpenedAt, phoneCode);
+                const auto lostReplyFault = postLineFromNewForm(code, ++amount, {}, {}, formOpenedAt, phoneCode);
                 QVERIFY(lostReplyFault);
                 QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
                 if (wasSentAgain) // resent from the notice bar
@@ -331,13 +333,13 @@ private Q_SLOTS:
                 if (changePayment)
                     changePayment(amount);
                 const auto totalPaid = [&] {
-                    return hotel->store.cell("select total(pay) from account where accnt = ?", {stayId.toDouble()})
+                    return hotel->database.cell("select total(pay) from account where accnt = ?", {stayId.toDouble()})
                         .toDouble();
                 };
                 const auto totalBefore = totalPaid();
-                const auto repetitionFault = postInNewForm(
+                const auto repetitionFault = postLineFromNewForm(
                     repeatedCode, amount, {}, {}, isRepeatedInSameForm ? formOpenedAt : newTimestamp(), phoneCode);
-                QCOMPARE(repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault),
+                QCOMPARE(repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault),
                          isStillPosted && !isRepeatedInSameForm);
                 QCOMPARE(totalPaid(), isStillPosted ? totalBefore : totalBefore + amount);
             }

@@ -9,7 +9,7 @@ class DateUtilsTest : public QObject
 {
     Q_OBJECT
 
-    static QDateTime at(const char *text) { return parseDateString(QString::fromLatin1(text)); }
+    static QDateTime parseDate(const char *text) { return parseDateString(QString::fromLatin1(text)); }
 
 private Q_SLOTS:
     void initTestCase()
@@ -23,7 +23,7 @@ private Q_SLOTS:
         QTest::addColumn<QVariant>("value");
         QTest::addColumn<QString>("mask");
         QTest::addColumn<QString>("text");
-        const QVariant night = at("2024-01-05 00:30:07");
+        const QVariant night = parseDate("2024-01-05 00:30:07");
         QTest::addRow("default") << night << ""
                                  << "2024-01-05 00:30:07";
         QTest::addRow("hour 1 to 24") << night << "HH:NN"
@@ -108,19 +108,19 @@ private Q_SLOTS:
 
     void dateArithmeticFollowsCalendarDays()
     {
-        const auto dayBeforeChange = at("2024-03-09 12:00");
-        QCOMPARE(addDays(dayBeforeChange, 1), at("2024-03-10 12:00"));
-        QCOMPARE(addDays(dayBeforeChange, -0.5), at("2024-03-09 00:00"));
-        QCOMPARE(addWeeks(dayBeforeChange, 1), at("2024-03-16 12:00"));
-        QCOMPARE(addHours(dayBeforeChange, 24), at("2024-03-10 13:00"));
+        const auto dayBeforeChange = parseDate("2024-03-09 12:00");
+        QCOMPARE(addDays(dayBeforeChange, 1), parseDate("2024-03-10 12:00"));
+        QCOMPARE(addDays(dayBeforeChange, -0.5), parseDate("2024-03-09 00:00"));
+        QCOMPARE(addWeeks(dayBeforeChange, 1), parseDate("2024-03-16 12:00"));
+        QCOMPARE(addHours(dayBeforeChange, 24), parseDate("2024-03-10 13:00"));
         QVERIFY(!addDays({}, 1).isValid());
-        QCOMPARE(dayDifference(dayBeforeChange, at("2024-03-11 01:00")), 2);
+        QCOMPARE(dayDifference(dayBeforeChange, parseDate("2024-03-11 01:00")), 2);
         QCOMPARE(dayDifference(dayBeforeChange, {}), 0);
-        QCOMPARE(hourDifference(at("2024-03-01 10:00"), at("2024-03-02 09:00")), 23.0);
-        QCOMPARE(getFisrtDayOfMonth(dayBeforeChange), at("2024-03-01"));
+        QCOMPARE(hourDifference(parseDate("2024-03-01 10:00"), parseDate("2024-03-02 09:00")), 23.0);
+        QCOMPARE(getFisrtDayOfMonth(dayBeforeChange), parseDate("2024-03-01"));
         QCOMPARE(shortDate(dayBeforeChange), cutDateTime(dayBeforeChange));
         // 1:30 occurs twice that night. Both are the same time on the hotel's clock.
-        const auto beforeRepeatedHour = at("2024-11-03 00:30");
+        const auto beforeRepeatedHour = parseDate("2024-11-03 00:30");
         QCOMPARE(datetimeCompare(addHours(beforeRepeatedHour, 1), addHours(beforeRepeatedHour, 2)), 0);
         qputenv("TZ", "America/Havana"); // clocks go forward at midnight there
         const auto restore = qScopeGuard([] { qputenv("TZ", "America/New_York"); });
@@ -130,7 +130,8 @@ private Q_SLOTS:
 
     void datesAreCompared()
     {
-        const auto morning = at("2024-05-01 08:00"), evening = at("2024-05-01 20:00"), laterDay = at("2024-05-03");
+        const auto morning = parseDate("2024-05-01 08:00"), evening = parseDate("2024-05-01 20:00"),
+                   laterDay = parseDate("2024-05-03");
         QCOMPARE(dateCompare(morning, evening), 0);
         QCOMPARE(datetimeCompare(evening, morning), 1);
         QCOMPARE(datetimeCompare(morning, morning.addMSecs(1)), 0);
@@ -141,8 +142,8 @@ private Q_SLOTS:
         QVERIFY(less("2024-04-30", morning));
         QVERIFY(!less(morning, evening));
         QVERIFY(less(morning, evening, false));
-        QVERIFY(isOverlaps(morning, laterDay, laterDay, at("2024-05-05")));
-        QVERIFY(!isOverlaps(morning, at("2024-05-02"), laterDay, at("2024-05-05")));
+        QVERIFY(isOverlaps(morning, laterDay, laterDay, parseDate("2024-05-05")));
+        QVERIFY(!isOverlaps(morning, parseDate("2024-05-02"), laterDay, parseDate("2024-05-05")));
     }
 
     void serverTimeAdvancesBetweenReplies()
@@ -153,8 +154,8 @@ private Q_SLOTS:
         QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
         QCOMPARE(serverDateStr(YMD_NS), "20240105");
         // The year can be omitted if the nearest such day is meant.
-        QVERIFY(canOmitYear(at("2023-12-31")) && canOmitYear(at("2024-06-30")));
-        QVERIFY(!canOmitYear(at("2023-01-05")) && !canOmitYear(at("2024-12-31")));
+        QVERIFY(canOmitYear(parseDate("2023-12-31")) && canOmitYear(parseDate("2024-06-30")));
+        QVERIFY(!canOmitYear(parseDate("2023-01-05")) && !canOmitYear(parseDate("2024-12-31")));
         // The offset to the server's clock also applies to later times.
         QVERIFY(std::abs(toServerTime(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
     }
@@ -163,8 +164,8 @@ private Q_SLOTS:
     {
         int signalCount = 0;
         const auto subscription = bizDate.onValueChanged([&] { ++signalCount; });
-        bizDate = at("2024-05-01");
-        bizDate = at("2024-05-01");
+        bizDate = parseDate("2024-05-01");
+        bizDate = parseDate("2024-05-01");
         QCOMPARE(signalCount, 1);
         QCOMPARE(formatDate(bizDate.value()), "2024-05-01");
     }

@@ -5,7 +5,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-class TestLanguage : public QObject
+class LanguageTest : public QObject
 {
     Q_OBJECT
 
@@ -43,5 +43,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestLanguage)
+QTEST_GUILESS_MAIN(LanguageTest)
 #include "language.moc"

@@ -8,7 +8,7 @@
 #include <QRegularExpression>
 #include <QTest>
 
-class TestLanguageFiles : public QObject
+class LanguageFilesTest : public QObject
 {
     Q_OBJECT
 
@@ -37,7 +37,7 @@ private Q_SLOTS:
                 QVERIFY2(!text.isEmpty(), qPrintable(locale.code + ' ' + key));
                 QVERIFY2(placeholders(text) == placeholders(chinese[i].text),
                          qPrintable(locale.code + ' ' + key + ": " + text));
-                QVERIFY2(listCodes(text) == listCodes(chinese[i].text),
+                QVERIFY2(parseListItemCodes(text) == parseListItemCodes(chinese[i].text),
                          qPrintable(locale.code + ' ' + key + ": " + text));
             }
         }
@@ -108,10 +108,10 @@ private Q_SLOTS:
 
     void wordingsUsedInLogicAreUnchanged()
     {
-        QCOMPARE(Language::translations("dateformat"), QStringList("YYYY-MM-DD"));
-        QCOMPARE(Language::translations("clan"), QStringList("族"));
-        QVERIFY(Language::translations("basic:login_success").contains("登录成功"));
-        QVERIFY(Language::translations("basic:login_success").contains("Successful login"));
+        QCOMPARE(Language::textInAllLanguages("dateformat"), QStringList("YYYY-MM-DD"));
+        QCOMPARE(Language::textInAllLanguages("clan"), QStringList("族"));
+        QVERIFY(Language::textInAllLanguages("basic:login_success").contains("登录成功"));
+        QVERIFY(Language::textInAllLanguages("basic:login_success").contains("Successful login"));
         for (const Locale &locale : LocaleFiles::locales()) {
             Language::setLocale(locale.code);
             // A remark contains a card number after one of these two labels.
@@ -196,7 +196,7 @@ private:
         return result;
     }
     // Returns the codes in a JSON list of texts, or nothing for any other text.
-    static QStringList listCodes(const QString &text)
+    static QStringList parseListItemCodes(const QString &text)
     {
         QStringList codes;
         const auto items = QJsonDocument::fromJson(text.toUtf8()).array();
@@ -206,5 +206,5 @@ private:
     }
 };
 
-QTEST_GUILESS_MAIN(TestLanguageFiles)
+QTEST_GUILESS_MAIN(LanguageFilesTest)
 #include "language_files.moc"

@@ -72,7 +72,7 @@ private Q_SLOTS:
         QCOMPARE(row.spares[0].count, 7);
         QCOMPARE(toRecord<Bed>(toMap(bed)), row);
         QVariantMap plain; // for callers that don't know the record's type
-        QVERIFY(convertTo(QMetaType::fromType<QVariantMap>(), &plain, bed));
+        QVERIFY(convertAndAssign(QMetaType::fromType<QVariantMap>(), &plain, bed));
         QCOMPARE(plain["price"].value<Money>(), row.price);
     }
 

@@ -13,9 +13,9 @@
 using namespace IntSocketUtil;
 
 // A client of a device that collects its replies and errors.
-struct DeviceClient : QObject
+struct RecordingDeviceClient : QObject
 {
-    explicit DeviceClient(const QString &channel)
+    explicit RecordingDeviceClient(const QString &channel)
         : device(
               channel, nullptr, [this](const DeviceReply &reply) { replies += reply.text; },
               [this](const QString &error) { errors += error; })
@@ -96,7 +96,7 @@ private Q_SLOTS:
         QFETCH(DeviceCommand, command);
         QFETCH(QString, expectedCommand);
         QFETCH(QString, expectedReply);
-        DeviceClient client(command.channel);
+        RecordingDeviceClient client(command.channel);
         QVERIFY(client.device.send(command));
         QTRY_COMPARE(client.replies.size(), 1);
         QCOMPARE(devices->receivedCommands, QStringList{expectedCommand});
@@ -130,7 +130,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, replies);
         QFETCH(QString, error);
-        DeviceClient client(DOORCARD);
+        RecordingDeviceClient client(DOORCARD);
         client.device.send(doorCard("30"));
         QTRY_COMPARE(client.replies.size(), 1);
         devices->setSimulatedState(DOORCARD, QTest::currentDataTag());
@@ -150,7 +150,7 @@ private Q_SLOTS:
         setAddress("scan", unusedAddress());
         setAddress("ps", "config");
         DeviceChannel::commandInterval = std::chrono::milliseconds(300);
-        DeviceClient scanner(SCAN), encoder(DOORCARD), police(POLICE);
+        RecordingDeviceClient scanner(SCAN), encoder(DOORCARD), police(POLICE);
         scanner.device.send(scanIdCard());
         scanner.device.send(scanIdCardPic("1"));
         encoder.device.send(doorCard("20"));
@@ -182,7 +182,7 @@ private Q_SLOTS:
             server.nextPendingConnection()->write(invalidReply);
         });
         setAddress("scan", QString("127.0.0.1:%1").arg(server.serverPort()));
-        DeviceClient scanner(SCAN);
+        RecordingDeviceClient scanner(SCAN);
         scanner.device.send(scanIdCard());
         QTRY_COMPARE(scanner.errors.size(), 1);
         QVERIFY(connections > 0);
@@ -193,7 +193,7 @@ private Q_SLOTS:
     {
         const auto port = devices->serverPort();
         devices->close();
-        DeviceClient client(DOORCARD);
+        RecordingDeviceClient client(DOORCARD);
         int sent = 0;
         client.device.send(doorCard("20"), [&] { ++sent; });
         QTest::qWait(10);
@@ -207,11 +207,11 @@ private Q_SLOTS:
 
     void deviceRepliesGoToSendingWindow()
     {
-        DeviceClient lowerWindow(MEMCARD);
+        RecordingDeviceClient lowerWindow(MEMCARD);
         lowerWindow.device.send(memCard("4"));
         QTRY_COMPARE(lowerWindow.replies.size(), 1);
         {
-            DeviceClient upperWindow(MEMCARD);
+            RecordingDeviceClient upperWindow(MEMCARD);
             upperWindow.device.send(memCard("3", "new card"));
             QTRY_COMPARE(upperWindow.replies.size(), 1);
             QVERIFY(upperWindow.replies[0].startsWith("208|SUCCESS|3"));
@@ -231,7 +231,7 @@ private Q_SLOTS:
     void commandsAreSentAtIntervals()
     {
         DeviceChannel::commandInterval = std::chrono::milliseconds(120);
-        DeviceClient encoder(DOORCARD), reader(MEMCARD);
+        RecordingDeviceClient encoder(DOORCARD), reader(MEMCARD);
         QList<qint64> sendTimes;
         QElapsedTimer clock;
         clock.start();
@@ -251,7 +251,7 @@ private Q_SLOTS:
         QString refusalMessage;
         QObject listener;
         EventLocator::listen(COMMAND_REFUSED, &listener, [&](const QString &text) { refusalMessage = text; });
-        DeviceClient client(MEMCARD);
+        RecordingDeviceClient client(MEMCARD);
         QVERIFY(!client.device.send(memCard("5", "a|b")));
         QCOMPARE(refusalMessage, R"(The text must not contain "|".)");
         client.device.send(memCard("3", "secret record"));
@@ -303,7 +303,7 @@ private Q_SLOTS:
 
     void changedAddressIsUsedImmediately()
     {
-        DeviceClient client(PRINT);
+        RecordingDeviceClient client(PRINT);
         client.device.send(printFile("first"));
         QTRY_COMPARE(client.replies.size(), 1);
         PracticeDevices otherDevices(folder.filePath("elsewhere"));

@@ -35,9 +35,9 @@ private Q_SLOTS:
                                                {"race", "HU", "回族"},
                                                {"idcode", "01", "身份证"},
                                                {"idcode", "02", "护照"}})
-            insertCode<CodeBase>({{"parentCode", list}, {"code", code}, {"descript", name}});
+            insertCodeRow<CodeBase>({{"parentCode", list}, {"code", code}, {"descript", name}});
         for (const auto &[code, name] : {std::pair("GQ", "赤道几内亚"), {"GN", "几内亚"}})
-            insertCode<CodeCountry>({{"code", code}, {"descript", name}});
+            insertCodeRow<CodeCountry>({{"code", code}, {"descript", name}});
 
         const auto guests = MasterUtil::restrutScanData(
             {"101|SUCCESS|TEXT:周敏,女,回,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证|"

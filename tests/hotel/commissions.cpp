@@ -78,7 +78,7 @@ private Q_SLOTS:
                                                                   {"N", {2026, 3, 9}, {2027, 3, 9}}};
         for (const auto &[mode, begin, end] : periods) {
             code.periodMode = mode;
-            QCOMPARE(CommissionRule::periodOf(code, day), std::pair(begin, end));
+            QCOMPARE(CommissionRule::periodForDate(code, day), std::pair(begin, end));
         }
     }
 

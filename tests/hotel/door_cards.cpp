@@ -20,7 +20,7 @@ class DoorCardsTest : public QObject
         card.dep = timeInMay(2, 12);
         return card;
     }
-    static QString cardKinds(const QList<DoorcardMakeDto> &cards)
+    static QString describeCardKinds(const QList<DoorcardMakeDto> &cards)
     {
         QString kinds;
         for (const auto &card : cards)
@@ -36,7 +36,8 @@ private Q_SLOTS:
         QTest::addColumn<EncoderLink>("link");
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("meaning"); // success, lock, end of validity, and the ids of card and guest
-        const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct, special = EncoderLink::StaffGateway;
+        const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct,
+                   special = EncoderLink::StaffCardGateway;
         const QString error = Language::text("instruct_error");
         QTest::newRow("card written") << gateway << "206|SUCCESS|10|0301|20240229140000|20240229235959|7|C9"
                                       << "1 0301 29.23:59:59 C9 ";
@@ -77,22 +78,22 @@ private Q_SLOTS:
         QList<DoorcardMakeDto> cards{createCard("101"), createCard("101"), createCard("102"), createCard("11", 1),
                                      createCard("1")};
         setValidityAndCardType(cards, {}, timeInMay(1, 16));
-        QCOMPARE(cardKinds(cards), "101new 101copy 102new 11copy 1new");
+        QCOMPARE(describeCardKinds(cards), "101new 101copy 102new 11copy 1new");
         cards[1].cardType = true;
         ensureOneNewCardPerRoom(cards, 1, {}, timeInMay(1, 16));
-        QCOMPARE(cardKinds(cards), "101copy 101new 102new 11copy 1new");
+        QCOMPARE(describeCardKinds(cards), "101copy 101new 102new 11copy 1new");
 
         DoorCardRules singleRowRules;
         singleRowRules.showsOneRowPerRoom = true;
         cards = {createCard("101", 1), createCard("101", 2), createCard("102")};
         setValidityAndCardType(cards, singleRowRules, timeInMay(1, 16));
-        QCOMPARE(cardKinds(cards), "101copy 102new");
+        QCOMPARE(describeCardKinds(cards), "101copy 102new");
         QCOMPARE(cards[0].num, Num(3));
 
         // A card for room 101 was lost. The next one must be new, because a copy would keep the lost card valid.
         cards = {createCard("101", 2), createCard("101", 1), createCard("102", 1)};
         setValidityAndCardType(cards, {}, timeInMay(1, 16), {"101"});
-        QCOMPARE(cardKinds(cards), "101new 101copy 102copy");
+        QCOMPARE(describeCardKinds(cards), "101new 101copy 102copy");
 
         // One guest of room 101 already has a card. The other one gets a copy, because a new card would invalidate it.
         for (const bool isDirect : {false, true}) {
@@ -100,11 +101,11 @@ private Q_SLOTS:
             rules.usesDirectEncoder = isDirect;
             cards = {createCard("101"), createCard("101", 1)};
             setValidityAndCardType(cards, rules, timeInMay(1, 16));
-            QCOMPARE(cardKinds(cards), "101copy 101copy");
+            QCOMPARE(describeCardKinds(cards), "101copy 101copy");
             cards = mergeGuestsByRoom({createCard("101"), createCard("101", 1), createCard("102"), createCard("103")});
             cards[2].cardType = false;
             setValidityAndCardType(cards, rules, timeInMay(1, 16));
-            QCOMPARE(cardKinds(cards), "101copy 102new 103copy");
+            QCOMPARE(describeCardKinds(cards), "101copy 102new 103copy");
         }
     }
 
@@ -143,13 +144,13 @@ private Q_SLOTS:
         QList<DoorcardMakeDto> cards{createCard("101"), createCard("102")};
         cards[0].adult = 3;
         cards[1].selected = false;
-        QCOMPARE(cardKinds(selectedCards(cards, true)), "101new 101copy 101copy");
-        QCOMPARE(cardKinds(selectedCards(cards, false)), "101new");
+        QCOMPARE(describeCardKinds(cardsForSelectedRows(cards, true)), "101new 101copy 101copy");
+        QCOMPARE(describeCardKinds(cardsForSelectedRows(cards, false)), "101new");
 
         // Rooms 101 and 103 have two guests each, and one guest in 103 already has a card. All others get one.
         cards = mergeGuestsByRoom(
             {createCard("101"), createCard("101"), createCard("102"), createCard("103"), createCard("103", 1)});
-        QCOMPARE(cardKinds(selectedCards(cards, true)), "101new 101copy 102new 103copy");
+        QCOMPARE(describeCardKinds(cardsForSelectedRows(cards, true)), "101new 101copy 102new 103copy");
     }
 };
 

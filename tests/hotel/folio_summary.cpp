@@ -8,7 +8,7 @@
 
 #include <QTest>
 
-static AccountTransRmDto createLine(const char *rmno, const char *code, const char *arrange, double amount)
+static AccountTransRmDto createFolioLine(const char *rmno, const char *code, const char *arrange, double amount)
 {
     AccountTransRmDto line;
     line.rmno = rmno;
@@ -98,15 +98,16 @@ private Q_SLOTS:
 
     void largeAmountsAreShownWithoutCents()
     {
-        QCOMPARE(shortAmount(999999), "999999.00");
-        QCOMPARE(shortAmount(999999.4), "999999");
-        QCOMPARE(shortAmount(-1234567.6), "-1234568");
+        QCOMPARE(compactAmountText(999999), "999999.00");
+        QCOMPARE(compactAmountText(999999.4), "999999");
+        QCOMPARE(compactAmountText(-1234567.6), "-1234568");
     }
 
     void sumsAreExactPerRoom()
     {
-        const QList<AccountTransRmDto> lines{createLine("802", "1001", "1", 0.1), createLine("801", "1001", "1", 0.2),
-                                             createLine("801", "9001", "98", 0.3), createLine("#12", "1002", "", 288)};
+        const QList<AccountTransRmDto> lines{
+            createFolioLine("802", "1001", "1", 0.1), createFolioLine("801", "1001", "1", 0.2),
+            createFolioLine("801", "9001", "98", 0.3), createFolioLine("#12", "1002", "", 288)};
         const auto sum = FolioTotals::sumOfLines(lines);
         QCOMPARE(sum.paymentCount, 1);
         QCOMPARE(sum.balance(), Money(288));
@@ -152,8 +153,9 @@ private Q_SLOTS:
     // room's lines. If the group's lines are selected, too, each line is returned once.
     void selectedGroupSelectsItsLines()
     {
-        QList<AccountTransRmDto> lines{createLine("1000", "2020", "20", 5), createLine("801", "1000", "10", 300),
-                                       createLine("802", "1000", "10", 200)};
+        QList<AccountTransRmDto> lines{createFolioLine("1000", "2020", "20", 5),
+                                       createFolioLine("801", "1000", "10", 300),
+                                       createFolioLine("802", "1000", "10", 200)};
         for (int i = 0; i < lines.size(); ++i)
             lines[i].id = 77 + i;
         const auto selectedLineIds = [&](const QVariantList &rows) {

@@ -7,7 +7,7 @@
 
 #include <QTest>
 
-class TestLanguageService : public QObject
+class LanguageServiceTest : public QObject
 {
     Q_OBJECT
 
@@ -39,5 +39,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestLanguageService)
+QTEST_GUILESS_MAIN(LanguageServiceTest)
 #include "language_service.moc"

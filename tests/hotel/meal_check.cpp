@@ -21,7 +21,7 @@ private Q_SLOTS:
         const char *const cases[][3] = {{"2", "1", "1"},  {"1.5", "", "1.5"}, {"30", "12", "18"},   {"", "", "0"},
                                         {"1", "2", "-1"}, {"x", "0", "NaN"},  {"0.3", "0.1", "0.2"}};
         for (const auto &[granted, used, remaining] : cases)
-            QCOMPARE(remainingMeals(granted, used), remaining);
+            QCOMPARE(remainingQuantityText(granted, used), remaining);
         QVERIFY(!(createMeal("x", "0").remainingPortions() > 0));
     }
 
@@ -33,15 +33,15 @@ private Q_SLOTS:
         QTest::addColumn<int>("next");
         const Meals none, onePortionLeft{createMeal("1", "1"), createMeal("2", "1")}, usedUp{createMeal("2", "2")},
             departed{createMeal("1", "0", "O")};
-        const MealRules usesPortionAtOnce{.usesPortionImmediately = true}, asksForPortions,
-            offersRoomCharge{.usesPortionImmediately = true, .canChargeRoom = true};
-        QTest::newRow("a portion is left") << onePortionLeft << usesPortionAtOnce << int(MealCheck::Use);
+        const MealRules usesPortionAtOnce{.usesPortionWithoutAsking = true}, asksForPortions,
+            offersRoomCharge{.usesPortionWithoutAsking = true, .canChargeRoom = true};
+        QTest::newRow("a portion is left") << onePortionLeft << usesPortionAtOnce << int(MealCheck::UsePortion);
         QTest::newRow("the user selects the portions")
             << onePortionLeft << asksForPortions << int(MealCheck::ChoosePortions);
         QTest::newRow("departed guest, no confirmation required")
-            << departed << usesPortionAtOnce << int(MealCheck::Use);
+            << departed << usesPortionAtOnce << int(MealCheck::UsePortion);
         QTest::newRow("departed guest, confirmation required")
-            << departed << MealRules{.usesPortionImmediately = true, .confirmsDepartedGuest = true}
+            << departed << MealRules{.usesPortionWithoutAsking = true, .confirmsDepartedGuest = true}
             << int(MealCheck::ConfirmDepartedGuest);
         QTest::newRow("used up") << usedUp << usesPortionAtOnce << int(MealCheck::Reject);
         QTest::newRow("used up, payment is offered")
@@ -49,7 +49,7 @@ private Q_SLOTS:
         QTest::newRow("no meals") << none << usesPortionAtOnce << int(MealCheck::Reject);
         QTest::newRow("no meals, payment is offered") << none << offersRoomCharge << int(MealCheck::OfferToPay);
         QTest::newRow("no meals, the user selects the portions")
-            << none << MealRules{.canChargeRoom = true} << int(MealCheck::Show);
+            << none << MealRules{.canChargeRoom = true} << int(MealCheck::ShowMeals);
     }
     void mealIsGrantedOrRefused()
     {
@@ -58,7 +58,7 @@ private Q_SLOTS:
         MealCheck check{.rmno = "301", .meals = meals};
         QTEST(int(check.nextStep(rules)), "next");
         check.isInfoOnly = true;
-        QCOMPARE(check.nextStep(rules), MealCheck::Show);
+        QCOMPARE(check.nextStep(rules), MealCheck::ShowMeals);
     }
 
     void paymentOptionsFollowHotelGroup()

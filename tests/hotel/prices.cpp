@@ -129,7 +129,7 @@ private Q_SLOTS:
         QVERIFY(!editedSheet.hasConflict(0, 0, createPriceSheet(320, 300)));
         const auto serverSheet = createPriceSheet(600, 500);
         QVERIFY(editedSheet.hasConflict(0, 0, serverSheet));
-        editedSheet.acceptServerPrices(serverSheet);
+        editedSheet.mergeServerPrices(serverSheet);
         QVERIFY(!editedSheet.hasPriceChange());
         QCOMPARE(editedSheet.price(0, 0), Money(600));
         QCOMPARE(editedSheet.price(1, 0), Money(500));
@@ -139,11 +139,13 @@ private Q_SLOTS:
     {
         CodeRatecodeDetailAdjustDto row;
         row.hotelDescript = "West Lake";
-        row.setWeekday(0, "-", "5.50");
-        row.setWeekday(6, "set", "200.00");
+        row.setWeekdayAdjustment(0, "-", "5.50");
+        row.setWeekdayAdjustment(6, "set", "200.00");
         QCOMPARE(row.w0 + row.w0Value + row.w6Value, "-5.50200.00");
         const auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(QVariant::fromValue(row));
-        QCOMPARE(adjustment.weekdayText(0) + adjustment.weekdayText(6) + adjustment.weekdayText(1), "-5.5set200");
+        QCOMPARE(adjustment.weekdayAdjustmentText(0) + adjustment.weekdayAdjustmentText(6) +
+                     adjustment.weekdayAdjustmentText(1),
+                 "-5.5set200");
         QVERIFY(adjustment.w1.isNull());
         QVERIFY(isPriceAdjustable(QVariantMap{{"code", "BAR"}}));
         QVERIFY(!isPriceAdjustable(QVariantMap{{"parentCode", "BAR"}}));
@@ -169,7 +171,7 @@ private Q_SLOTS:
                 status.parseReply(answer);
                 phases += status.phase;
             }
-            QCOMPARE(phases, QList({SyncStatus::Running, SyncStatus::Waiting, SyncStatus::Waiting, finalPhase}));
+            QCOMPARE(phases, QList({SyncStatus::Running, SyncStatus::Unchanged, SyncStatus::Unchanged, finalPhase}));
             QCOMPARE(status.text, "rates");
             status.setUnknown();
             status.parseReply(answer);

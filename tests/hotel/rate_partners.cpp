@@ -83,9 +83,9 @@ private Q_SLOTS:
         const auto expected = fault.isEmpty() ? QString()
                                               : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
                                                                          DateUtils::formatDate(dayFromNow(begins)));
-        setOption("member", "validate_card_date", "T");
+        setHotelOption("member", "validate_card_date", "T");
         QCOMPARE(MivoUtil::cardUseError(card, now), expected);
-        setOption("member", "validate_card_date", "F");
+        setHotelOption("member", "validate_card_date", "F");
         QCOMPARE(MivoUtil::cardUseError(card, now), fault == "list_mem_has_end" ? QString() : expected);
     }
 

@@ -91,8 +91,8 @@ private Q_SLOTS:
                                         {"endDatetime", QDate(2026, end, 1).startOfDay()}});
         };
         QStringList found;
-        const auto tree = groupActivities({createActivity("A", "G1", 3, 4), createActivity("B", ""),
-                                           createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
+        const auto tree = buildActivityTree({createActivity("A", "G1", 3, 4), createActivity("B", ""),
+                                             createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
         QCOMPARE(value(tree[0], "beginDatetime").toDate().month(), 2);
         QCOMPARE(value(tree[0], "endDatetime").toDate().month(), 5);
         for (const auto &row : tree) {
@@ -125,8 +125,8 @@ private Q_SLOTS:
 
     void budgetPeriodsAreParsed()
     {
-        QCOMPARE(budgetPeriod("2026", "value3"), "202603");
-        QCOMPARE(budgetPeriod(budgetSheetName({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
+        QCOMPARE(periodOfBudgetColumn("2026", "value3"), "202603");
+        QCOMPARE(periodOfBudgetColumn(budgetSheetName({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
     }
 
     void onlineProductsShowTheirChannels()
@@ -143,15 +143,16 @@ private Q_SLOTS:
         QCOMPARE(payMethodName(product, {ruleOfOtherChannel}), "PM1");
 
         QStringList texts;
-        for (const auto &day : onlineAvailability({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
+        for (const auto &day :
+             onlineAvailabilityCalendar({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
             texts << day.price + day.priceColor;
         QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
 
-        const auto rules = onlineAvailabilityChanges(product, {}, {}, false, {{"1", 4}, {"3", 0}});
+        const auto rules = createAvailabilityRecords(product, {}, {}, false, {{"1", 4}, {"3", 0}});
         QCOMPARE(rules.size(), 2);
         QCOMPARE(rules[0].weekDay + rules[0].saleNum + rules[0].changeType, "24D");
         QCOMPARE(rules[1].weekDay + rules[1].setNum, "40");
-        const auto closed = onlineAvailabilityChanges(product, {}, {}, true, {{"0", "T"}});
+        const auto closed = createAvailabilityRecords(product, {}, {}, true, {{"0", "T"}});
         QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
     }
 

@@ -19,30 +19,31 @@ private Q_SLOTS:
         struct State
         {
             const char *name;
-            bool isDone = false, isFound = false, hasClaim = true;
+            bool isDone = false, isResultFound = false, hasClaim = true;
         };
         const State beingSent{.name = "being sent", .hasClaim = false}, lost{"lost"},
-            foundWhileSending{.name = "found while being sent", .isFound = true, .hasClaim = false},
-            found{.name = "found", .isFound = true}, done{.name = "done", .isDone = true},
-            doneWithoutReply{.name = "done without a reply", .isDone = true, .isFound = true};
+            foundWhileSending{.name = "found while being sent", .isResultFound = true, .hasClaim = false},
+            found{.name = "found", .isResultFound = true}, done{.name = "done", .isDone = true},
+            doneWithoutReply{.name = "done without a reply", .isDone = true, .isResultFound = true};
         const struct
         {
             State earlier;
             bool canUpdate;
-            SendDecision expected[3]; // for a retry, a request with the same content, and one with other content
+            SendDecision
+                expectedDecisions[3]; // for a retry, a request with the same content, and one with other content
         } rows[] = {
-            {beingSent, false, {FindResult, ReportEarlier, ReportEarlier}},
-            {beingSent, true, {FindResult, ReportEarlier, ReportEarlier}},
-            {lost, false, {FindResult, ResolveEarlier, ResolveEarlier}},
+            {beingSent, false, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
+            {beingSent, true, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
+            {lost, false, {FindResult, ClarifyEarlierRequest, ClarifyEarlierRequest}},
             {lost, true, {FindResult, FindResult, FindResult}},
-            {foundWhileSending, false, {FindResult, ReportEarlier, ArchiveEarlierAndSend}},
-            {foundWhileSending, true, {FindResult, ReportEarlier, ReportEarlier}},
-            {found, false, {FindResult, ResolveEarlier, ArchiveEarlierAndSend}},
+            {foundWhileSending, false, {FindResult, ReportEarlierRequest, ArchiveEarlierAndSend}},
+            {foundWhileSending, true, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
+            {found, false, {FindResult, ClarifyEarlierRequest, ArchiveEarlierAndSend}},
             {found, true, {FindResult, FindResult, FindResult}},
             {done, false, {FindResult, Send, Send}},
-            {done, true, {ReportEarlier, Send, Send}},
-            {doneWithoutReply, false, {FindResult, ResolveEarlier, ArchiveEarlierAndSend}},
-            {doneWithoutReply, true, {ReportEarlier, Send, Send}},
+            {done, true, {ReportEarlierRequest, Send, Send}},
+            {doneWithoutReply, false, {FindResult, ClarifyEarlierRequest, ArchiveEarlierAndSend}},
+            {doneWithoutReply, true, {ReportEarlierRequest, Send, Send}},
         };
         QTest::addColumn<PendingRequest>("request");
         QTest::addColumn<PendingRequest>("earlier");
@@ -62,10 +63,11 @@ private Q_SLOTS:
             for (int i = 0; i < 3; ++i) {
                 auto earlier = retry;
                 earlier.isDone = row.earlier.isDone;
-                if (row.earlier.isFound)
+                if (row.earlier.isResultFound)
                     earlier.foundAt = retry.begun;
                 QTest::addRow("%s, %s%s", row.earlier.name, requests[i].first, row.canUpdate ? " that can update" : "")
-                    << requests[i].second << earlier << row.earlier.hasClaim << row.canUpdate << row.expected[i];
+                    << requests[i].second << earlier << row.earlier.hasClaim << row.canUpdate
+                    << row.expectedDecisions[i];
             }
     }
     void laterRequestDependsOnEarlierOne()

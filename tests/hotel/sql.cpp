@@ -4,7 +4,7 @@
 
 #include <QTest>
 
-class TestSql : public QObject
+class SqlTest : public QObject
 {
     Q_OBJECT
 
@@ -40,5 +40,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestSql)
+QTEST_GUILESS_MAIN(SqlTest)
 #include "sql.moc"

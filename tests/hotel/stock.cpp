@@ -27,7 +27,7 @@ private Q_SLOTS:
         const auto before = parseReceiptLines("A:1 A:2");
         ArticleReceiptDto receipt;
         receipt.articleReceiptDetails = before;
-        receipt.applyLineEdits(before, parseReceiptLines("A:1 A:3"));
+        receipt.mergeLineEdits(before, parseReceiptLines("A:1 A:3"));
         QCOMPARE(receipt.articleReceiptDetails, parseReceiptLines("A:1 A:3"));
     }
 
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QFETCH(QString, merged);
         ArticleReceiptDto receipt;
         receipt.articleReceiptDetails = parseReceiptLines(current);
-        receipt.applyLineEdits(parseReceiptLines("A:1 B:2 C:3"), parseReceiptLines(typed));
+        receipt.mergeLineEdits(parseReceiptLines("A:1 B:2 C:3"), parseReceiptLines(typed));
         QCOMPARE(receipt.articleReceiptDetails, parseReceiptLines(merged));
     }
 };

@@ -13,15 +13,15 @@
 
 struct FakeUpdateStep : UpdateStep
 {
-    enum Answer { Nothing, Optional, Forced, Fault } answer = Nothing;
+    enum CheckResult { Nothing, Optional, Forced, Fault } checkResult = Nothing;
     bool updateFails = false, updateStaysPending = false; // if true, the test emits updateResult()
     int updateCount = 0;
 
     void check() override
     {
-        available = answer == Optional || answer == Forced;
-        force = answer == Forced;
-        answer == Fault ? Q_EMIT checkFault() : Q_EMIT updateCheckFinished();
+        available = checkResult == Optional || checkResult == Forced;
+        force = checkResult == Forced;
+        checkResult == Fault ? Q_EMIT checkFault() : Q_EMIT updateCheckFinished();
     }
     void update() override
     {
@@ -31,60 +31,61 @@ struct FakeUpdateStep : UpdateStep
     }
 };
 
-class TestUpdates : public QObject
+class UpdatesTest : public QObject
 {
     Q_OBJECT
 
     QTemporaryDir temporaryFolder;
-    FakeUpdateStep installer, resources, texts;
+    FakeUpdateStep installerStep, resourceStep, textStep;
     std::unique_ptr<UpdateChain> chain;
 
 private Q_SLOTS:
     void initTestCase() { setStorageFolder(temporaryFolder.path()); }
     void init()
     {
-        for (auto *step : {&installer, &resources, &texts}) {
-            step->answer = FakeUpdateStep::Nothing;
+        for (auto *step : {&installerStep, &resourceStep, &textStep}) {
+            step->checkResult = FakeUpdateStep::Nothing;
             step->updateFails = step->updateStaysPending = false;
             step->updateCount = 0;
         }
-        chain = std::make_unique<UpdateChain>(std::array<UpdateStep *, 3>{&installer, &resources, &texts});
+        chain = std::make_unique<UpdateChain>(std::array<UpdateStep *, 3>{&installerStep, &resourceStep, &textStep});
     }
 
     void updateChainAlwaysFinishes()
     {
-        using Answer = FakeUpdateStep::Answer;
+        using Answer = FakeUpdateStep::CheckResult;
         for (const auto first : {Answer::Nothing, Answer::Optional, Answer::Fault})
             for (const auto second : {Answer::Nothing, Answer::Optional, Answer::Forced, Answer::Fault})
                 for (const bool accepts : {true, false}) {
                     init();
-                    installer.answer = first;
-                    installer.updateFails = true;
-                    resources.answer = second;
+                    installerStep.checkResult = first;
+                    installerStep.updateFails = true;
+                    resourceStep.checkResult = second;
                     QSignalSpy finished(chain.get(), &UpdateChain::checkFinished);
                     chain->checkVersion(true);
                     while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed)
-                        accepts || chain->phase() == UpdateChain::Failed ? chain->acceptUpdate() : chain->decline();
+                        accepts || chain->phase() == UpdateChain::Failed ? chain->acceptUpdate()
+                                                                         : chain->declineUpdate();
                     QCOMPARE(finished.size(), 1);
                     QCOMPARE(chain->isUpdateRequired(), second == Answer::Forced && !accepts);
-                    QCOMPARE(resources.updateCount,
+                    QCOMPARE(resourceStep.updateCount,
                              accepts && (second == Answer::Optional || second == Answer::Forced));
                 }
     }
 
     void postponedUpdateIsOfferedAgain()
     {
-        resources.answer = FakeUpdateStep::Forced;
+        resourceStep.checkResult = FakeUpdateStep::Forced;
         chain->checkVersion(true);
         QVERIFY(!chain->mayLogIn());
-        chain->decline();
+        chain->declineUpdate();
         QVERIFY(!chain->mayLogIn());
         chain->checkRequiredUpdates();
         QCOMPARE(chain->phase(), UpdateChain::Offered);
-        resources.updateStaysPending = true;
+        resourceStep.updateStaysPending = true;
         chain->acceptUpdate();
         QVERIFY(!chain->mayLogIn());
-        Q_EMIT resources.updateResult();
+        Q_EMIT resourceStep.updateResult();
         QVERIFY(chain->mayLogIn());
     }
 
@@ -94,12 +95,12 @@ private Q_SLOTS:
         login.user.emplace().code = "LIN";
         UserManager::setToken("token");
         UserManager::setLoginReply(login);
-        installer.answer = FakeUpdateStep::Forced;
+        installerStep.checkResult = FakeUpdateStep::Forced;
         chain->checkVersion();
-        QCOMPARE(installer.updateCount, 0);
+        QCOMPARE(installerStep.updateCount, 0);
         UserManager::clearUserManager();
         chain->checkRequiredUpdates();
-        QCOMPARE(installer.updateCount, 1);
+        QCOMPARE(installerStep.updateCount, 1);
     }
 
     void onlyTrustedInstallerIsStarted()
@@ -177,5 +178,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestUpdates)
+QTEST_GUILESS_MAIN(UpdatesTest)
 #include "updates.moc"

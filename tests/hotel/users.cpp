@@ -68,23 +68,23 @@ private Q_SLOTS:
         auto tree = buildRightsTree(rights, categories);
         QCOMPARE(tree.size(), 2);
         QCOMPARE(value(tree[0], "mark"), QVariant("indeterminate"));
-        QCOMPARE(updatedRightCodes(rights, tree, rights), QString("act!post,hidden!a"));
+        QCOMPARE(rightCodesToSave(rights, tree, rights), QString("act!post,hidden!a"));
 
         auto reports = tree[1].toMap();
         auto right = reports["children"].toList()[0].toMap();
         right["mark"] = "checked";
         reports["children"] = QVariantList{right};
         tree[1] = reports;
-        QCOMPARE(updatedRightCodes(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
+        QCOMPARE(rightCodesToSave(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
         auto currentRights = rights;
         currentRights[0].isAllow = false; // changed by a colleague
-        QCOMPARE(updatedRightCodes(rights, tree, currentRights), QString("hidden!a,rep!a"));
+        QCOMPARE(rightCodesToSave(rights, tree, currentRights), QString("hidden!a,rep!a"));
     }
 
     // A match in a heading also finds the texts below it, in any language and case.
     void textSearchIncludesChildren()
     {
-        const auto all = ScreenTexts::listTexts();
+        const auto all = ScreenTexts::listTranslationRows();
         const auto finds = [&](const QString &typed, const char *key) {
             const auto found = ScreenTexts::find(all, typed);
             return found.size() < all.size() / 4 && std::any_of(found.begin(), found.end(), [&](const QVariant &text) {

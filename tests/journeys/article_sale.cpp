@@ -77,13 +77,13 @@ private Q_SLOTS:
         journey.type("2020\tW01\t2\n\n");
         journey.pressKey("Shift+Tab");
         journey.type("9100\t\n");
-        QVERIFY(journey.simulateDevice("301", "lose"));
+        QVERIFY(journey.setDeviceBehaviour("301", "lose"));
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
         QVERIFY(journey.click(journey.uiText("okLabel")));
         journey.pressKey("Alt+N");
         QVERIFY(journey.waitForText(journey.uiText("card_unknown_wait")));
         journey.pressKey("Return");
-        QVERIFY(journey.simulateDevice("301", "works"));
+        QVERIFY(journey.setDeviceBehaviour("301", "works"));
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QVERIFY(journey.waitForText("****2222 700000"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
@@ -134,13 +134,13 @@ private Q_SLOTS:
                        .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") ==
                    expectedSums;
         };
-        QVERIFY(journey.simulateDevice("301", terminalState) && journey.logIn("zhou") && sellArticles("2"));
+        QVERIFY(journey.setDeviceBehaviour("301", terminalState) && journey.logIn("zhou") && sellArticles("2"));
         journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=stall");
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
         QVERIFY(terminalState == "lose" ? journey.waitForText(journey.uiText("okLabel"))
                                         : journey.waitUntil(isSalePosted));
         journey.restart();
-        QVERIFY(journey.simulateDevice("301", "works") && journey.logIn("zhou"));
+        QVERIFY(journey.setDeviceBehaviour("301", "works") && journey.logIn("zhou"));
         QVERIFY(journey.waitUntil(isSalePosted) && sellArticles(nextQuantity));
         const auto endOfMessage = journey.uiText(message).section("{1}", -1);
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(endOfMessage).isEmpty(); }));
@@ -200,14 +200,14 @@ private Q_SLOTS:
         QFETCH(QString, refusal);
         const QString language = QTest::currentDataTag();
         Journey journey("bar-" + language, language);
-        journey.setOption("member/use_pay_code_validate", usesPaymentPassword);
+        journey.setHotelOption("member/use_pay_code_validate", usesPaymentPassword);
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F9");
         QVERIFY(journey.waitForText(journey.uiText("sale_new")));
         journey.sendHotelCommand("trouble?call=findSysExtraId&kind=fail"); // the voucher number isn't available yet
         journey.pressKey("Alt+N");
         journey.type("2020\tW99\t");
-        QVERIFY(journey.waitForCodeRejected("W99"));
+        QVERIFY(journey.waitForUnknownCodeMessage("W99"));
         journey.type("W01\t2\n");
         QVERIFY(journey.waitForText("￥10.00"));
         QVERIFY(journey.waitForTextGone("W04")); // the list of articles, which would cover the payment

@@ -25,9 +25,9 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("bills-" + language, language);
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        journey.setOption("interface/fuzhu_screen", "T");
-        journey.setOption("account/print_deposit_in", "T");
-        journey.setOption("account/bill_amount_editable", "F");
+        journey.setHotelOption("interface/fuzhu_screen", "T");
+        journey.setHotelOption("account/print_deposit_in", "T");
+        journey.setHotelOption("account/bill_amount_editable", "F");
         QVERIFY(journey.logInAndOpenFolio());
 
         journey.pressKey("Alt+4");
@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         QVERIFY(journey.waitForText(journey.uiText("sign_here")));
         QVERIFY(journey.drawSignature());
-        journey.takeGuestScreenshot("signing");
+        journey.takeGuestDisplayScreenshot("signing");
         QVERIFY(journey.click(journey.uiText("sure")));
         QVERIFY(journey.waitForText(journey.uiText("sign_complete")));
         journey.pressKey("Return");
@@ -104,8 +104,8 @@ private Q_SLOTS:
         setStorageFolder(journey.folder.path());
         EncryptedLocalStoreUtil::setItem("fserver_ipdaSignature", "F"); // the workstation also has a tablet
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        journey.setOption("interface/fserver_use_wacom", "T");
-        journey.setOption("interface/wacom_share_path", journey.folder.path());
+        journey.setHotelOption("interface/fserver_use_wacom", "T");
+        journey.setHotelOption("interface/wacom_share_path", journey.folder.path());
         QFile oldPreview(journey.folder.filePath("wacom_temp_preview.pdf")); // a previous crash left this file behind
         QVERIFY(oldPreview.open(QFile::WriteOnly));
         QVERIFY(journey.logInAndOpenFolio());
@@ -124,12 +124,12 @@ private Q_SLOTS:
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
 
         // A document that wasn't signed is also removed when the receptionist opens another screen.
-        QVERIFY(journey.simulateDevice("212", "stall"));
+        QVERIFY(journey.setDeviceBehaviour("212", "stall"));
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         QTRY_VERIFY(QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
         QVERIFY(journey.click(journey.uiText("home")));
         QTRY_VERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
-        QVERIFY(journey.simulateDevice("212", "works"));
+        QVERIFY(journey.setDeviceBehaviour("212", "works"));
 
         // The pad also works for the next user, although the preview was never closed.
         QVERIFY(journey.logOutAndLogIn("zhou"));

@@ -35,8 +35,8 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("door-cards-" + language, language);
-        journey.setOption("reserve/auto_make_doorcard", "T");
-        QVERIFY(journey.simulateDevice("206", "card"));
+        journey.setHotelOption("reserve/auto_make_doorcard", "T");
+        QVERIFY(journey.setDeviceBehaviour("206", "card"));
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("Ctrl+W");
         journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t\t\tSE\t");
@@ -110,7 +110,7 @@ private Q_SLOTS:
     void doorCardWaitsForDeposit()
     {
         Journey journey("door-cards-deposit");
-        journey.setOption("reserve/auto_make_doorcard", "T");
+        journey.setHotelOption("reserve/auto_make_doorcard", "T");
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("Ctrl+W");
         journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t\t\tSE\t");
@@ -124,7 +124,7 @@ private Q_SLOTS:
     void cardsAreWrittenAfterEncoderFailure()
     {
         Journey journey("door-cards-dead");
-        QVERIFY(journey.simulateDevice("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour("206", "card"));
         const auto room = HotelDatabase(journey.folder.filePath("hotel.db"))
                               .cell("select rmno from master_base where link_id > 0 order by arr desc")
                               .toString();
@@ -138,12 +138,12 @@ private Q_SLOTS:
         journey.takeScreenshot("lay");
         journey.pressKey("Return");
         QVERIFY(waitUntilCardIsWritten(journey, "first"));
-        QVERIFY(journey.simulateDevice("206", "close"));
+        QVERIFY(journey.setDeviceBehaviour("206", "close"));
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("door_card_again")));
         journey.takeScreenshot("dead");
-        QVERIFY(journey.simulateDevice("206", "works"));
+        QVERIFY(journey.setDeviceBehaviour("206", "works"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.pressKey("Return");
@@ -158,10 +158,10 @@ private Q_SLOTS:
     void cardOfAnotherRoomIsNotOverwritten()
     {
         Journey journey("door-cards-moved");
-        journey.setOption("interface/use_new_doorcard", "T");
+        journey.setHotelOption("interface/use_new_doorcard", "T");
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("delete from role_right where pattern = 'sys!noDoorcard'");
-        QVERIFY(journey.simulateDevice("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour("206", "card"));
         QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 0)));
@@ -209,7 +209,7 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         QFETCH(QString, isDirect);
         Journey journey("found-card-" + language, language);
-        journey.setOption("interface/use_new_doorcard", isDirect);
+        journey.setHotelOption("interface/use_new_doorcard", isDirect);
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("Ctrl+D");
         QVERIFY(journey.waitForText("Patrick O'Brien"));
@@ -227,7 +227,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("door_card_times")));
         journey.takeScreenshot("times");
         journey.pressKey("Esc");
-        QVERIFY(journey.simulateDevice("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour("206", "card"));
         journey.pressKey("Alt+T");
         journey.type("808");
         journey.takeScreenshot("temporary");
@@ -256,7 +256,7 @@ private Q_SLOTS:
                  1);
 
         // The screen can't be closed while the encoder is working.
-        QVERIFY(journey.simulateDevice("206", "stall"));
+        QVERIFY(journey.setDeviceBehaviour("206", "stall"));
         QVERIFY(journey.click(journey.uiText("door_card_make")));
         journey.pressKey("F12");
         QVERIFY(journey.waitForText(journey.uiText("encoder_busy")));

@@ -40,7 +40,7 @@ public:
     }
     // Starts another workstation of the same hotel.
     Journey(const QString &name, const Journey &other)
-        : port(other.port)
+        : hotelPort(other.hotelPort)
         , name(name)
         , language(other.language)
     {
@@ -66,12 +66,12 @@ public:
     {
         hotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         hotel.start(buildFolder + "/bin/mivo-hotel",
-                    QStringList{"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db"),
-                                "--weekend", expensiveWeekdaysFromTomorrow()} +
+                    QStringList{"--quiet", "--port", QString::number(hotelPort), "--database",
+                                folder.filePath("hotel.db"), "--weekend", expensiveWeekdaysFromTomorrow()} +
                         hotelArguments);
         if (!hotel.waitForReadyRead(-1))
             qFatal("the practice hotel does not start");
-        port = QUrl(hotel.readLine().trimmed()).port();
+        hotelPort = QUrl(hotel.readLine().trimmed()).port();
     }
     // Starts a second hotel, PRACTICE10, for the same workstation. Its database is other.db.
     void startOtherHotel()
@@ -88,7 +88,7 @@ public:
     {
         program.kill();
         program.waitForFinished();
-        uiDriver.abort();
+        uiDriverSocket.abort();
         QFile::remove(folder.filePath("hand"));
         startProgram();
     }
@@ -99,7 +99,7 @@ public:
     }
 
     // Changes a setting of the hotel, such as "interface/fuzhu_screen". The program reads it at the next login.
-    void setOption(const QString &option, const QString &value)
+    void setHotelOption(const QString &option, const QString &value)
     {
         HotelDatabase hotelDatabase(folder.filePath("hotel.db"));
         const QVariantList optionKey{option.section('/', 0, 0), option.section('/', 1, 1)};
@@ -112,7 +112,7 @@ public:
 
     // Makes the practice device of a channel behave as in `trouble`, for example "fail", "stall" or "close". "works"
     // ends the simulation.
-    bool simulateDevice(const QString &channel, const QString &trouble)
+    bool setDeviceBehaviour(const QString &channel, const QString &trouble)
     {
         QTcpSocket socket;
         socket.connectToHost(QHostAddress::LocalHost, devicePort);
@@ -132,7 +132,7 @@ public:
         auto *reply = network.post(QNetworkRequest(QUrl(address() + "practice/" + command)), QByteArray());
         QTRY_VERIFY(reply->isFinished());
     }
-    QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(port); }
+    QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(hotelPort); }
 
     // Logs in and waits until the home screen shows its first reservations.
     bool logIn(const QString &user)
@@ -176,7 +176,7 @@ public:
     {
         const QDeadlineTimer deadline(timeoutMs);
         while (!condition()) {
-            if (uiDriver.state() != QLocalSocket::ConnectedState) {
+            if (uiDriverSocket.state() != QLocalSocket::ConnectedState) {
                 program.waitForFinished();
                 qWarning() << "the program has ended:" << program.exitStatus() << program.exitCode();
                 return false;
@@ -195,7 +195,7 @@ public:
     }
     bool waitForTextGone(const QString &text) { return waitForText(text, false); }
     // Waits for the message that a code isn't in the list. Then waits half a second longer, as a user who reads it.
-    bool waitForCodeRejected(const QString &code)
+    bool waitForUnknownCodeMessage(const QString &code)
     {
         const bool isRejected = waitForText(uiText("code_not_in_list").replace("{0}", code));
         QTest::qWait(500);
@@ -227,11 +227,11 @@ public:
     {
         const auto parts = text.split(QRegularExpression("(?<=[\t\n])|(?=[\t\n])"), Qt::SkipEmptyParts);
         for (const auto &part : parts) // sent together, so that a busy machine can't delay the next key
-            part == "\t"   ? sendCommand("key", "Tab")
-            : part == "\n" ? sendCommand("key", "Return")
-                           : sendCommand("type", part);
+            part == "\t"   ? sendDriverCommand("key", "Tab")
+            : part == "\n" ? sendDriverCommand("key", "Return")
+                           : sendDriverCommand("type", part);
         for (int i = 0; i < parts.size(); ++i)
-            readResult();
+            readDriverResult();
     }
     void pressKey(const QString &keys) { execute("key", keys); }
     // Returns a text of the program in the language of the journey, without the colon of a caption.
@@ -269,7 +269,7 @@ public:
     }
     // Returns the keys that complete the check-in form after the guest's document number, with the nationality GB, up
     // to the Tab that checks the guest in. To count the Tabs, it fills a form and leaves it open.
-    QString recordCheckInKeys()
+    QString findCheckInKeys()
     {
         pressKey("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
@@ -312,7 +312,7 @@ public:
         QDir().mkpath(buildFolder + "/pictures");
         execute("picture", QStringLiteral("%1/pictures/%2-%3.png").arg(buildFolder, name, step));
     }
-    void takeGuestScreenshot(const QString &step)
+    void takeGuestDisplayScreenshot(const QString &step)
     {
         execute("guestPicture", QStringLiteral("%1/pictures/%2-%3.png").arg(buildFolder, name, step));
     }
@@ -320,7 +320,7 @@ public:
     bool isRunning() const { return program.state() == QProcess::Running; }
 
     QTemporaryDir folder;
-    int port = 0;
+    int hotelPort = 0;
     int timeoutMs = 60000; // tests with slow replies set a longer timeout
 
 private:
@@ -358,28 +358,28 @@ private:
         program.start(qEnvironmentVariable("MIVO_PROGRAM", buildFolder + "/bin/mivo"), {});
         do {
             QTest::qWait(50);
-            uiDriver.connectToServer(folder.filePath("hand"));
-        } while (!uiDriver.waitForConnected(100) && program.state() != QProcess::NotRunning);
-        if (uiDriver.state() != QLocalSocket::ConnectedState)
+            uiDriverSocket.connectToServer(folder.filePath("hand"));
+        } while (!uiDriverSocket.waitForConnected(100) && program.state() != QProcess::NotRunning);
+        if (uiDriverSocket.state() != QLocalSocket::ConnectedState)
             qFatal("the program does not start");
     }
 
     QJsonValue execute(const QString &command, const QString &argument = {})
     {
-        sendCommand(command, argument);
-        return readResult();
+        sendDriverCommand(command, argument);
+        return readDriverResult();
     }
-    void sendCommand(const QString &command, const QString &argument)
+    void sendDriverCommand(const QString &command, const QString &argument)
     {
-        uiDriver.write(QJsonDocument(QJsonArray{command, argument}).toJson(QJsonDocument::Compact) + '\n');
+        uiDriverSocket.write(QJsonDocument(QJsonArray{command, argument}).toJson(QJsonDocument::Compact) + '\n');
     }
-    QJsonValue readResult()
+    QJsonValue readDriverResult()
     {
         // Even a late result must be read; otherwise it would be mistaken for that of the next command.
-        while (!uiDriver.canReadLine())
-            if (!uiDriver.waitForReadyRead(30000) && uiDriver.state() != QLocalSocket::ConnectedState)
+        while (!uiDriverSocket.canReadLine())
+            if (!uiDriverSocket.waitForReadyRead(30000) && uiDriverSocket.state() != QLocalSocket::ConnectedState)
                 return {};
-        return QJsonDocument::fromJson(uiDriver.readLine()).array()[0];
+        return QJsonDocument::fromJson(uiDriverSocket.readLine()).array()[0];
     }
 
     // A process that is killed when the test ends, even if the test crashes.
@@ -397,5 +397,5 @@ private:
     QProcessEnvironment environment;
     ChildProcess hotel, otherHotel, devices, program;
     quint16 devicePort = 0;
-    QLocalSocket uiDriver;
+    QLocalSocket uiDriverSocket;
 };

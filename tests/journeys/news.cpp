@@ -2,7 +2,7 @@
 
 #include "hotel_database.h"
 
-class NewsJourney : public QObject
+class NotificationsJourney : public QObject
 {
     Q_OBJECT
 
@@ -72,5 +72,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(NewsJourney)
+QTEST_GUILESS_MAIN(NotificationsJourney)
 #include "news.moc"

@@ -103,7 +103,7 @@ private Q_SLOTS:
     {
         Journey journey("unheard");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        journey.setOption("reserve/resrveSimple", "T");
+        journey.setHotelOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("lin"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.fillOnePageForm());
@@ -153,7 +153,7 @@ private Q_SLOTS:
     void policeReportSurvivesProgramCrash()
     {
         Journey journey("dying-reports");
-        journey.setOption("interface/send_to_police", "T");
+        journey.setHotelOption("interface/send_to_police", "T");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto reportedGuests = [&](const char *reason) {
             return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {reason});

@@ -16,7 +16,7 @@
 
 using namespace LocalDBUtil;
 
-class TestCodeLookups : public QObject
+class CodeLookupsTest : public QObject
 {
     Q_OBJECT
 
@@ -27,15 +27,15 @@ class TestCodeLookups : public QObject
     {
         QVariantMap fields{{"catalog", catalog}, {"item", item}, {"setValue", value}};
         fields.insert(extraFields);
-        insertCode<SysOption>(fields);
+        insertCodeRow<SysOption>(fields);
     }
     void addPaymentCode(const QString &code, const QString &tag, const QVariantMap &extraFields = {})
     {
         QVariantMap fields{{"code", code}, {"codeTag", tag}, {"arrangeCode", "98"}, {"categoryCode", "C"}};
         fields.insert(extraFields);
-        insertCode<CodeTransaction>(fields);
+        insertCodeRow<CodeTransaction>(fields);
     }
-    static QString codeOf(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
+    static QString formatOptionalCode(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
     // Formats payment methods as "C(9001:9001/9002/-)": the entry, its codes for three stages, its children.
     static QString formatPayWays(const QList<PayWay> &ways)
     {
@@ -43,7 +43,8 @@ class TestCodeLookups : public QObject
         for (const auto &way : ways) {
             QString entry = way.code;
             if (way.preTa || way.outTa)
-                entry += ':' + codeOf(way.preTa) + '/' + codeOf(way.inTa) + '/' + codeOf(way.outTa);
+                entry += ':' + formatOptionalCode(way.preTa) + '/' + formatOptionalCode(way.inTa) + '/' +
+                         formatOptionalCode(way.outTa);
             if (!way.children.isEmpty())
                 entry += '(' + formatPayWays(way.children) + ')';
             entries.append(entry);
@@ -60,7 +61,7 @@ private Q_SLOTS:
     void init()
     {
         clearCodeTables();
-        localUser = [] { return LocalUser{"ANN"}; };
+        loggedInUser = [] { return LoggedInUser{"ANN"}; };
     }
 
     void haltedAndOtherHotelsOptionsAreIgnored()
@@ -72,18 +73,18 @@ private Q_SLOTS:
         struct
         {
             const char *item;
-            QString stored, active, trimmed;
+            QString storedValue, activeValue, trimmedValue;
         } cases[]{{"simple", " T ", " T ", "T"},
                   {"halted", "T", "", "no"},
                   {"empty", "", "", "no"},
                   {"missing", {}, "", "no"},
                   {"elsewhere", {}, "", "no"}};
-        for (const auto &[item, stored, active, trimmed] : cases) {
+        for (const auto &[item, storedValue, activeValue, trimmedValue] : cases) {
             const QString found = SysOptionUtil::getSysOptionByCatalogItem("reserve", item);
-            QCOMPARE(found, stored);
-            QCOMPARE(found.isNull(), stored.isNull());
-            QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", item), active);
-            QCOMPARE(SysOptionUtil::getStringSysOptionByCatalogAndItem("reserve", item, "no"), trimmed);
+            QCOMPARE(found, storedValue);
+            QCOMPARE(found.isNull(), storedValue.isNull());
+            QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", item), activeValue);
+            QCOMPARE(SysOptionUtil::getStringSysOptionByCatalogAndItem("reserve", item, "no"), trimmedValue);
         }
         QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "elsewhere", {1, 2}), QString("T"));
         QCOMPARE(SysOptionUtil::getSysOptionsByCatalog("reserve").size(), 3);
@@ -92,7 +93,7 @@ private Q_SLOTS:
         QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "group"), QString("of the group"));
         QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "simple"), QString(" T "));
 
-        const auto printer = [] { return SysOptionUtil::interfaceSetting("fserver_print", "shipped"); };
+        const auto printer = [] { return SysOptionUtil::deviceInterfaceSetting("fserver_print", "shipped"); };
         QCOMPARE(printer(), QString("shipped"));
         addOption("interface", "fserver_print", "hotel");
         EncryptedLocalStoreUtil::setItem("fserver_print", "config");
@@ -120,18 +121,18 @@ private Q_SLOTS:
 
     void codeListsSkipHaltedCodes()
     {
-        insertCode<CodeBase>({{"parentCode", "sex"}, {"code", "2"}, {"descript", "女"}, {"listOrder", 2}});
-        insertCode<CodeBase>(
+        insertCodeRow<CodeBase>({{"parentCode", "sex"}, {"code", "2"}, {"descript", "女"}, {"listOrder", 2}});
+        insertCodeRow<CodeBase>(
             {{"parentCode", "sex"}, {"code", "1"}, {"descript", "男"}, {"flag", "m"}, {"listOrder", 1}});
-        insertCode<CodeBase>({{"parentCode", "sex"}, {"code", "3"}, {"isHalt", "T"}});
+        insertCodeRow<CodeBase>({{"parentCode", "sex"}, {"code", "3"}, {"isHalt", "T"}});
         QCOMPARE(getCodeBaseByParentCode("sex").size(), 2);
         QCOMPARE(getCodeBaseByParentCode("sex")[0].code, QString("1"));
         QCOMPARE(getCodeBaseByParentCodeAndFileSql("sex", "and flag = 'm'").size(), 1);
         QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "2"), QString("女"));
         QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "3"), QString(""));
 
-        insertCode<CodeArticle>({{"code", "A1"}, {"descript", "Ann's tea"}, {"taCode", "10"}});
-        insertCode<CodeArticle>({{"code", "A2"}, {"descript", "Coffee"}, {"taCode", "20"}});
+        insertCodeRow<CodeArticle>({{"code", "A1"}, {"descript", "Ann's tea"}, {"taCode", "10"}});
+        insertCodeRow<CodeArticle>({{"code", "A2"}, {"descript", "Coffee"}, {"taCode", "20"}});
         QCOMPARE(getCodeArticleFuzzyQuery("", "n's T").size(), 1);
         QCOMPARE(getCodeArticleFuzzyQuery("20").value(0).code, QString("A2"));
         QCOMPARE(getCodeArticleFuzzyQuery().size(), 2);
@@ -149,7 +150,7 @@ private Q_SLOTS:
         QCOMPARE(getRMBWayItem("In"), QString("9009"));
         addPaymentCode("9002", "2000");
         QCOMPARE(getRMBWayItem("In"), QString("9002"));
-        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "CASH"}, {"flag", "A"}});
+        insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "CASH"}, {"flag", "A"}});
         QCOMPARE(getRMBWayItem("In"), QString("CASH"));
         QCOMPARE(getCreditWayItem(), QString(""));
         addPaymentCode("9050", "0050");
@@ -169,9 +170,9 @@ private Q_SLOTS:
         QCOMPARE(getCodeTransactionFilterPay(true, true, false).size(), 0);
         QCOMPARE(getCodeTransactionFilterPay(false).size(), 1);
 
-        insertCode<CodeBase>({{"parentCode", "posting_category"}, {"code", "RM"}});
-        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "C"}});
-        insertCode<CodeBase>({{"parentCode", "revenue_category"}, {"code", "C"}});
+        insertCodeRow<CodeBase>({{"parentCode", "posting_category"}, {"code", "RM"}});
+        insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "C"}});
+        insertCodeRow<CodeBase>({{"parentCode", "revenue_category"}, {"code", "C"}});
         QCOMPARE(formatPayWays(getCodeTransactionChargeOfCategory()), "RM(1000) C(9000 9001)");
         QCOMPARE(formatPayWays(getChargeTree("10")), "C(1000:1000/1000/1000 1001:1001/1001/1001)");
         QCOMPARE(formatPayWays(getChargeTree("9")), "");
@@ -181,7 +182,7 @@ private Q_SLOTS:
     // refunds only, so payments must not get it.
     void cashCodeDependsOnStageOfStay()
     {
-        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         addPaymentCode("9003", "3000");
         QCOMPARE(formatPayWays(getPayWay2()), "A:-/-/9003");
         addPaymentCode("9002", "2000");
@@ -191,7 +192,7 @@ private Q_SLOTS:
     void paymentCodesFormTree()
     {
         for (const auto *flag : {"A", "C", "J"})
-            insertCode<CodeBase>(
+            insertCodeRow<CodeBase>(
                 {{"parentCode", "payment_category"}, {"code", flag}, {"flag", *flag == 'C' ? "" : flag}});
         addPaymentCode("9001", "2000", {{"catBal", "F"}}); // cash that is only accepted in house
         addPaymentCode("9010", "0400", {{"catBal", "F"}});
@@ -218,7 +219,7 @@ private Q_SLOTS:
 
         // A search keeps the caller's filter, also if nothing matches.
         const PaymentFilter balance{
-            .includesPreAuthorisations = false, .includesMemberPayments = true, .excludesCheckoutPayments = true};
+            .includesPreAuthorisations = false, .includesMemberPayments = true, .excludesCheckoutOnlyPayments = true};
         QCOMPARE(formatPayWays(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
         QCOMPARE(formatPayWays(getPayWay3("none", balance)), formatPayWays(getPayWay2(balance)));
         QVERIFY(!formatPayWays(getPayWay2(balance)).contains("9080"));
@@ -248,20 +249,21 @@ private Q_SLOTS:
 
     void codeLookupReturnsListAndDescriptions()
     {
-        insertCode<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
-        insertCode<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
-        insertCode<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
-        const auto insertList = [&](const QString &sql) { return insertCode<SysListMeta>({{"sqlDefine", sql}}); };
+        insertCodeRow<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
+        insertCodeRow<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
+        insertCodeRow<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
+        const auto insertList = [&](const QString &sql) { return insertCodeRow<SysListMeta>({{"sqlDefine", sql}}); };
         const QString hotelCondition = " and hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = #HOTEL_ID# and 1=1";
-        insertCode<SysHelp>({{"code", "feature"},
-                             {"descript", "Features"},
-                             {"helpDefine", insertList("select code from code_base where parent_code = 'room_feature'" +
-                                                       hotelCondition)},
-                             {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
-        insertCode<SysHelp>(
+        insertCodeRow<SysHelp>(
+            {{"code", "feature"},
+             {"descript", "Features"},
+             {"helpDefine",
+              insertList("select code from code_base where parent_code = 'room_feature'" + hotelCondition)},
+             {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
+        insertCodeRow<SysHelp>(
             {{"code", "codebase_help"},
              {"helpDefine", insertList("select code from code_base where parent_code = #CODE#" + hotelCondition)}});
-        insertCode<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
+        insertCodeRow<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
 
         QCOMPARE(getFindCodeHelpByHelpKey("feature")->result, QVariantList{(QVariantMap{{"code", "sea"}})});
         QVERIFY(!getFindCodeHelpByHelpKey("feature", "code = 'hill'"));
@@ -276,19 +278,20 @@ private Q_SLOTS:
     {
         QCOMPARE(getWorkSheetByWinName("01", "arrivals")->size(), 0);
         const auto mainSheet =
-            insertCode<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
-        const auto dueStatus = insertCode<WorkStatus>({{"workSheetId", mainSheet}, {"sta", "R"}, {"listOrder", 2}});
-        insertCode<WorkStatus>({{"workSheetId", mainSheet}, {"sta", "I"}, {"listOrder", 1}});
-        insertCode<WorkBtn>({{"workSheetId", mainSheet}, {"descript", "old"}, {"isHalt", "T"}});
+            insertCodeRow<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
+        const auto dueStatus = insertCodeRow<WorkStatus>({{"workSheetId", mainSheet}, {"sta", "R"}, {"listOrder", 2}});
+        insertCodeRow<WorkStatus>({{"workSheetId", mainSheet}, {"sta", "I"}, {"listOrder", 1}});
+        insertCodeRow<WorkBtn>({{"workSheetId", mainSheet}, {"descript", "old"}, {"isHalt", "T"}});
         auto sheets = *getWorkSheetByWinName("01", " arrivals ");
         QCOMPARE(sheets.size(), 1);
         QCOMPARE(sheets[0].workStatuses.size(), 2);
         QCOMPARE(sheets[0].workBtns.size(), 0);
 
-        insertCode<WorkSheet>({{"parentId", mainSheet}, {"listOrder", 2}, {"descript", "all"}});
+        insertCodeRow<WorkSheet>({{"parentId", mainSheet}, {"listOrder", 2}, {"descript", "all"}});
         const auto childSheet =
-            insertCode<WorkSheet>({{"parentId", mainSheet}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
-        insertCode<WorkSheetStatusCfg>({{"workSheetId", childSheet}, {"workStatusId", dueStatus}, {"isDefault", "T"}});
+            insertCodeRow<WorkSheet>({{"parentId", mainSheet}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
+        insertCodeRow<WorkSheetStatusCfg>(
+            {{"workSheetId", childSheet}, {"workStatusId", dueStatus}, {"isDefault", "T"}});
         sheets = *getWorkSheetByWinName("01", "arrivals");
         QCOMPARE(sheets.size(), 2);
         QCOMPARE(sheets[0].workStatuses.size(), 1);
@@ -296,7 +299,7 @@ private Q_SLOTS:
         QCOMPARE(sheets[1].workStatuses.size(), 2);
         QCOMPARE(sheets[1].sysListMetaIdShow, QString("7"));
 
-        localUser = [] { return LocalUser{"ANN", true}; };
+        loggedInUser = [] { return LoggedInUser{"ANN", true}; };
         QVERIFY(!getWorkSheetByWinName("01", "arrivals"));
     }
 
@@ -309,7 +312,7 @@ private Q_SLOTS:
                                          " LIMIT -1 OFFSET 20"));
         QCOMPARE(BaseDaoImpl::findShWithClass<CodeBase>(query).size(), 0);
 
-        insertCode<CodeBase>({{"code", "a"}});
+        insertCodeRow<CodeBase>({{"code", "a"}});
         SQLHelper deleteWithEmptyList("DELETE FROM CodeBase WHERE 1=1");
         deleteWithEmptyList.appendInSql(" and code", {});
         QCOMPARE(BaseDaoImpl::bulkUpdateSh(deleteWithEmptyList), 0);
@@ -329,5 +332,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestCodeLookups)
+QTEST_GUILESS_MAIN(CodeLookupsTest)
 #include "code_lookups.moc"

@@ -28,7 +28,7 @@ struct Note : Record
 };
 RECORDS(Price, Note)
 
-class TestDatabase : public QObject
+class DatabaseTest : public QObject
 {
     Q_OBJECT
 
@@ -149,8 +149,8 @@ private Q_SLOTS:
         Database database(path);
         database.loadClass<Price>();
         for (const auto *sql : {"DELETE FROM Price", "DROP TABLE Price", "ATTACH 'other.db' AS other"})
-            QVERIFY2(!database.runUntilError([&] { database.rows(sql); }).isEmpty(), sql);
-        QVERIFY(!database.runUntilError([&] { database.rows("SELECT ?"); }).isEmpty());
+            QVERIFY2(!database.runUntilError([&] { database.queryRows(sql); }).isEmpty(), sql);
+        QVERIFY(!database.runUntilError([&] { database.queryRows("SELECT ?"); }).isEmpty());
     }
 
     void unopenableFileIsReportedOnce()
@@ -207,5 +207,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestDatabase)
+QTEST_GUILESS_MAIN(DatabaseTest)
 #include "database.moc"

@@ -10,7 +10,7 @@
 
 using namespace EncryptedLocalStoreUtil;
 
-class TestKeyValueStore : public QObject
+class KeyValueStoreTest : public QObject
 {
     Q_OBJECT
 
@@ -78,5 +78,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestKeyValueStore)
+QTEST_GUILESS_MAIN(KeyValueStoreTest)
 #include "key_value_store.moc"

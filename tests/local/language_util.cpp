@@ -7,7 +7,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-class TestLanguageUtil : public QObject
+class LanguageUtilTest : public QObject
 {
     Q_OBJECT
 
@@ -52,11 +52,11 @@ private Q_SLOTS:
     void customTextsAreSeparatePerHotel()
     {
         const auto defaultText = Language::text("remark");
-        LanguageUtil::selectHotel("LAKE");
+        LanguageUtil::loadHotelTexts("LAKE");
         QVERIFY(LanguageUtil::saveLocale("en_US", "remark", "Lake's note"));
-        LanguageUtil::selectHotel("SEA");
+        LanguageUtil::loadHotelTexts("SEA");
         QCOMPARE(Language::text("remark"), defaultText);
-        LanguageUtil::selectHotel("LAKE");
+        LanguageUtil::loadHotelTexts("LAKE");
         QCOMPARE(Language::text("remark"), "Lake's note");
     }
 
@@ -79,5 +79,5 @@ private:
     QTemporaryDir folder;
 };
 
-QTEST_GUILESS_MAIN(TestLanguageUtil)
+QTEST_GUILESS_MAIN(LanguageUtilTest)
 #include "language_util.moc"

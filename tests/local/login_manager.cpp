@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-class TestLoginManager : public QObject
+class LoginManagerTest : public QObject
 {
     Q_OBJECT
 
@@ -65,5 +65,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestLoginManager)
+QTEST_GUILESS_MAIN(LoginManagerTest)
 #include "login_manager.moc"

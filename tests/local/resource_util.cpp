@@ -7,13 +7,13 @@
 
 #include <QTemporaryDir>
 
-class TestResourceUtil : public QObject
+class ResourceUtilTest : public QObject
 {
     Q_OBJECT
 
     QTemporaryDir folder;
     FakeHttpServer server;
-    QHash<QByteArray, QByteArray> files; // by request path
+    QHash<QByteArray, QByteArray> fileContentsByPath; // by request path
 
     static QByteArray createFileEntry(const QByteArray &name, const QByteArray &version, const QByteArray &url,
                                       const QByteArray &folder = {})
@@ -23,7 +23,7 @@ class TestResourceUtil : public QObject
     }
     QStringList syncFiles(const QByteArray &version, const QByteArray &entries)
     {
-        files["/mivo/resource.xml"] = "<r version='" + version + "'>" + entries + "</r>";
+        fileContentsByPath["/mivo/resource.xml"] = "<r version='" + version + "'>" + entries + "</r>";
         auto &util = ResourceUtil::getInstance();
         QSignalSpy checked(&util, &UpdateStep::updateCheckFinished), updated(&util, &UpdateStep::updateResult),
             progress(&util, &UpdateStep::updateProgress);
@@ -50,16 +50,16 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
         server.answer = [this](const QByteArray &head, const QByteArray &) {
             const auto address = head.split(' ')[1];
-            return files.contains(address) ? FakeHttpServer::response(files[address])
-                                           : FakeHttpServer::response("", "404 No");
+            return fileContentsByPath.contains(address) ? FakeHttpServer::response(fileContentsByPath[address])
+                                                        : FakeHttpServer::response("", "404 No");
         };
         ResourceUtil::getInstance().remoteResourceXmlUrl = server.url("mivo/resource.xml");
     }
 
     void filesAreSyncedWithServer()
     {
-        files["/mivo/logo.png"] = "one";
-        files["/varomivo/own?hotelCode=H%261"] = "ours";
+        fileContentsByPath["/mivo/logo.png"] = "one";
+        fileContentsByPath["/varomivo/own?hotelCode=H%261"] = "ours";
         const auto hotelFile = createFileEntry("own.txt", "auto", "own?hotelCode=");
         const auto missingFile = createFileEntry("en_US.xml", "1", "missing.xml");
         QCOMPARE(syncFiles("1", createFileEntry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile +
@@ -78,8 +78,8 @@ private Q_SLOTS:
         QSignalSpy checked(&ResourceUtil::getInstance(), &UpdateStep::updateCheckFinished);
         QVERIFY(checked.wait(60000));
         QVERIFY(!ResourceUtil::getInstance().available);
-        files["/mivo/missing.xml"] = "<Strings/>";
-        files.remove("/varomivo/own?hotelCode=H%261");
+        fileContentsByPath["/mivo/missing.xml"] = "<Strings/>";
+        fileContentsByPath.remove("/varomivo/own?hotelCode=H%261");
         QCOMPARE(syncFiles("2", createFileEntry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile),
                  QStringList({"own.txt 66", "en_US.xml 100"}));
         QCOMPARE(content("en_US.xml"), "<Strings/>");
@@ -96,7 +96,7 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H2");
         QCOMPARE(content("logo.png"), "");
         QVERIFY(content("en_US.xml").contains("<Strings>"));
-        files["/mivo/logo.png"] = "two";
+        fileContentsByPath["/mivo/logo.png"] = "two";
         syncFiles("3", createFileEntry("logo.png", "1", "logo.png", "pictures"));
         QCOMPARE(content("logo.png"), "two");
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
@@ -104,12 +104,12 @@ private Q_SLOTS:
 
     void unreadableListingIsReported()
     {
-        files["/mivo/resource.xml"] = "<r version='3'><file>";
+        fileContentsByPath["/mivo/resource.xml"] = "<r version='3'><file>";
         QSignalSpy fault(&ResourceUtil::getInstance(), &UpdateStep::checkFault);
         ResourceUtil::getInstance().check();
         QVERIFY(fault.wait(60000));
     }
 };
 
-QTEST_GUILESS_MAIN(TestResourceUtil)
+QTEST_GUILESS_MAIN(ResourceUtilTest)
 #include "resource_util.moc"

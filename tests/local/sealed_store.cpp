@@ -42,13 +42,13 @@ private Q_SLOTS:
         QVERIFY2(errors.size() == 1, "the full disk is reported once");
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList({large, large}));
         QCOMPARE(SealedStore::load("ann", "1"), large);
-        QCOMPARE(SealedStore::versions("ann").size(), 2);
+        QCOMPARE(SealedStore::valueVersions("ann").size(), 2);
         SealedStore::remove("ann", "1");
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList{large});
-        const auto versions = SealedStore::versions("ann");
+        const auto versions = SealedStore::valueVersions("ann");
         Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT group_concat(key) FROM KeptWork"), "2");
-        QVERIFY2(SealedStore::versions("ann") == versions, "writing the entry later must not change its version");
+        QVERIFY2(SealedStore::valueVersions("ann") == versions, "writing the entry later must not change its version");
         SealedStore::save("ann", "2", "third");
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"third"});
     }
@@ -94,17 +94,17 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         OtherProcess other;
         SealedStore::save("ann", "1", "first");
-        auto claimed = SealedStore::claim("ann", "1");
-        QVERIFY(claimed && !SealedStore::claim("ann", "1"));
+        auto claimed = SealedStore::tryLockValue("ann", "1");
+        QVERIFY(claimed && !SealedStore::tryLockValue("ann", "1"));
         SealedStore::save("ann", "1", "second");
         QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
         claimed.reset();
         other.claimPendingTasks("ann");
-        QVERIFY(SealedStore::isClaimed("ann", "1") && !SealedStore::claim("ann", "1"));
+        QVERIFY(SealedStore::isValueLocked("ann", "1") && !SealedStore::tryLockValue("ann", "1"));
         other.terminate();
-        QVERIFY(SealedStore::claim("ann", "1"));
+        QVERIFY(SealedStore::tryLockValue("ann", "1"));
         Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // reused process id
-        QVERIFY(!SealedStore::isClaimed("ann", "1"));
+        QVERIFY(!SealedStore::isValueLocked("ann", "1"));
     }
 
     void damagedKeyIsReportedOnceAndKeepsEntries()

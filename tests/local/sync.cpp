@@ -14,13 +14,13 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-class TestSync : public QObject
+class CodeTableSyncTest : public QObject
 {
     Q_OBJECT
 
     QTemporaryDir folder;
     FakeHttpServer server;
-    QVariantMap tables;         // the server's reply
+    QVariantMap serverReply;    // the server's reply
     QVariantList lastArguments; // the arguments of the last call
 
     static QVariant code(double id, const QString &code, double hotel = 1)
@@ -71,7 +71,7 @@ private Q_SLOTS:
             const auto call = amf::unpack(body, QVariant::fromValue(RemotingMessage()));
             lastArguments = call.message.value<RemotingMessage>().body.toList();
             const auto name = lastArguments.value(1).toString();
-            const auto answer = name.isEmpty() ? QVariant(tables) : tables.value(name);
+            const auto answer = name.isEmpty() ? QVariant(serverReply) : serverReply.value(name);
             return FakeHttpServer::response(amf::packReply(call, SimpleBytesCompress::compress(answer)));
         };
     }
@@ -82,10 +82,10 @@ private Q_SLOTS:
         CodeArticle tea;
         tea.id = 5;
         tea.listOrder = "1a";
-        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "M"), QVariantMap{{"id", 7}}, code(2, "F")}},
-                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(10, "com.ostrel.entity.CodeBase", 1)},
-                  {"com.ostrel.entity.CodeArticle", QVariantList{QVariant::fromValue(tea)}},
-                  {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{code(1, "X")}}};
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "M"), QVariantMap{{"id", 7}}, code(2, "F")}},
+                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(10, "com.ostrel.entity.CodeBase", 1)},
+                       {"com.ostrel.entity.CodeArticle", QVariantList{QVariant::fromValue(tea)}},
+                       {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{code(1, "X")}}};
         QCOMPARE(runSync(), QString("success"));
         QVERIFY(!lastArguments.value(0).isValid() || lastArguments.value(0).isNull());
         QCOMPARE(storedCodes(), QString("M,F"));
@@ -94,16 +94,16 @@ private Q_SLOTS:
 
     void laterSyncsFetchOnlyChanges()
     {
-        tables = {};
+        serverReply = {};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
         QCOMPARE(storedCodes(), QString("M,F"));
 
-        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X"), code(4, "Y", 2)}},
-                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X"), code(4, "Y", 2)}},
+                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(storedCodes(), QString("F,X"));
-        tables = {};
+        serverReply = {};
         runSync();
         QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
     }
@@ -111,8 +111,8 @@ private Q_SLOTS:
     // The training hotel has its own code tables, so timestamps can't tell whether they are up to date.
     void switchingToTrainingHotelFetchesEverything()
     {
-        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
-                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
+                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         for (const bool training : {true, false}) {
             LoadConfig::isTrain = training;
             QCOMPARE(runSync(), QString("success"));
@@ -141,8 +141,8 @@ private Q_SLOTS:
         QCOMPARE(storedCodes(), QString("F,X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("true"));
 
-        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(3, "X")}},
-                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 3)}};
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(3, "X")}},
+                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 3)}};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(storedCodes(), QString("X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
@@ -167,14 +167,14 @@ private Q_SLOTS:
     {
         SyncDBUtil sync;
         const QString name = "com.ostrel.entity.CodeBase";
-        tables = {{name, QVariantList{code(8, "N")}}};
+        serverReply = {{name, QVariantList{code(8, "N")}}};
         QVERIFY(!sync.asyncCode({}, name, time(3)));
         QVERIFY(!sync.asyncCode({}, "com.ostrel.entity.Nobody", time(9)));
         QVERIFY(!sync.asyncCode({1, 2}, name, time(9)));
         Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // the table has no timestamp yet
         QVERIFY(sync.asyncCode({}, name, time(3)));
         QTRY_COMPARE(storedCodes(), QString("N"));
-        tables = {{name, QVariantList{code(8, "O")}}};
+        serverReply = {{name, QVariantList{code(8, "O")}}};
         QVERIFY(sync.asyncCode({}, name, time(4)));
         QTRY_COMPARE(storedCodes(), QString("O"));
         QVERIFY(!sync.asyncCode({}, name, time(4)));
@@ -184,7 +184,7 @@ private Q_SLOTS:
     void outdatedReplyIsIgnored()
     {
         const QString name = "com.ostrel.entity.CodeBase";
-        tables = {{name, QVariantList{code(8, "OLD")}}};
+        serverReply = {{name, QVariantList{code(8, "OLD")}}};
         const auto answer = server.answer;
         server.answer = [&](const QByteArray &head, const QByteArray &body) {
             Database otherDatabase(Database::getInstance().path);
@@ -200,33 +200,33 @@ private Q_SLOTS:
 
     void tablesStoredByOtherProcessAreUsed()
     {
-        SyncDBUtil::reloadIfChanged();
+        SyncDBUtil::clearCacheIfDatabaseChanged();
         const auto previousCodes = storedCodes();
         Database otherDatabase(Database::getInstance().path);
         otherDatabase.execute("UPDATE CodeBase SET code = 'Z'");
         otherDatabase.execute("UPDATE CodeCache SET modifyDatetime = '2030-01-01 00:00:00'");
         QCOMPARE(storedCodes(), previousCodes);
-        SyncDBUtil::reloadIfChanged();
+        SyncDBUtil::clearCacheIfDatabaseChanged();
         QCOMPARE(storedCodes(), QString("Z"));
     }
 
     // Another process on this workstation may be logged in to another hotel.
     void tablesAreSeparatePerHotel()
     {
-        SyncDBUtil::selectHotel("LAKE");
+        SyncDBUtil::selectHotelDatabase("LAKE");
         QCOMPARE(storedCodes(), QString("Z")); // unchanged by selecting the hotel
-        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
-                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 1)}};
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
+                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 1)}};
         for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {
-            SyncDBUtil::selectHotel(hotel, isTraining);
+            SyncDBUtil::selectHotelDatabase(hotel, isTraining);
             EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
             QCOMPARE(runSync(), QString("success"));
             QCOMPARE(storedCodes(), QString("S"));
-            SyncDBUtil::selectHotel("LAKE");
+            SyncDBUtil::selectHotelDatabase("LAKE");
             QCOMPARE(storedCodes(), QString("Z"));
         }
     }
 };
 
-QTEST_GUILESS_MAIN(TestSync)
+QTEST_GUILESS_MAIN(CodeTableSyncTest)
 #include "sync.moc"

@@ -30,7 +30,7 @@ class CardPaymentsTest : public QObject
     QString errorText;
     CardPayment lastPayment;
 
-    Account makePayment(double amount) const
+    Account createPaymentLine(double amount) const
     {
         Account line;
         line.accnt = guest;
@@ -46,7 +46,7 @@ class CardPaymentsTest : public QObject
         return text == Language::text("card_terminal_busy") ||
                text.endsWith(Language::text("taking_open").section("{0}", 1));
     }
-    bool payByCard(const CardPayment &payment, const CardPaymentEntry &entry = {})
+    bool payByCard(const CardPayment &payment, const CardPaymentInput &entry = {})
     {
         std::optional<bool> isPaid;
         CardPayments::instance()->executePayment(payment,
@@ -82,23 +82,23 @@ class CardPaymentsTest : public QObject
                        {this, [&](const Http::Response &) { done = true; }});
         QTRY_VERIFY(done);
     }
-    bool payByCard(double amount) { return payByCard(CardPayment::fromFolioLine(makePayment(amount))); }
-    QString cell(const char *sql) { return hotel->store.cell(sql).toString(); }
+    bool payByCard(double amount) { return payByCard(CardPayment::fromFolioLine(createPaymentLine(amount))); }
+    QString queryValue(const char *sql) { return hotel->database.cell(sql).toString(); }
     double paidAmount()
     {
-        return hotel->store.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
+        return hotel->database.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
     }
     // Simulates that a colleague has changed a held amount since it was listed.
     void simulateHeldAmountChange(const QString &condition)
     {
-        hotel->store.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
-                         condition);
+        hotel->database.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
+                            condition);
     }
     bool findsSimilarPayment(Money amount) const
     {
         return !CardPayments::instance()->duplicatePaymentWarning(guest, amount).isEmpty();
     }
-    int chargeCount() const { return int(devices->receivedCommands.filter("consumeLow").size()); }
+    int cardChargeCount() const { return int(devices->receivedCommands.filter("consumeLow").size()); }
 
 private Q_SLOTS:
     void initTestCase()
@@ -108,12 +108,12 @@ private Q_SLOTS:
         CardPayments::retryInterval = std::chrono::milliseconds(50);
         devices = startDevices(temporaryFolder.path(), "pos_ip_301");
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        QVERIFY(fetchCodes());
+        QVERIFY(fetchCodeTables());
     }
     void init()
     {
-        guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
-        hotel->store.runAll("delete from account; update master_base set pay = 0");
+        guest = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        hotel->database.runAll("delete from account; update master_base set pay = 0");
         devices->setSimulatedState("301", "works");
         devices->setSimulatedState("301", "card,6222000011112222");
         devices->receivedCommands.clear();
@@ -139,14 +139,14 @@ private Q_SLOTS:
         devices->setSimulatedState("301", "lose");
         QVERIFY(!payByCard(200));
         QVERIFY(!payByCard(200));
-        QCOMPARE(chargeCount(), 1);
+        QCOMPARE(cardChargeCount(), 1);
         QCOMPARE(paidAmount(), 0.);
         QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
         devices->setSimulatedState("301", "works");
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 200.);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
-        QCOMPARE(chargeCount(), 1);
+        QCOMPARE(cardChargeCount(), 1);
         // The next attempt to charge the same amount is reported as a possible duplicate, but only once.
         QVERIFY(!findsSimilarPayment(100) && findsSimilarPayment(200) && !findsSimilarPayment(200));
     }
@@ -159,7 +159,7 @@ private Q_SLOTS:
             finished(CardPayments::instance(), &CardPayments::finished);
         devices->setSimulatedState("301", "lose");
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
-            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(makePayment(25)), {}, {});
+            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(createPaymentLine(25)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 20000));
@@ -194,7 +194,7 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(CardPayments::instance()->pendingCount(), 0, 20000);
         QVERIFY(!isPaymentPending());
         QCOMPARE(paidAmount(), 200.);
-        QCOMPARE(chargeCount(), 1);
+        QCOMPARE(cardChargeCount(), 1);
         QCOMPARE(findPendingPaymentError(guest).text, QString());
     }
     // While the guest is typing the PIN, the terminal doesn't know the payment yet, so its reply isn't final.
@@ -206,7 +206,7 @@ private Q_SLOTS:
         QVERIFY(!findPendingPaymentError(guest).unresolvedPaymentNumber.isEmpty());
         devices->setSimulatedState("301", "done");
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 45., 20000);
-        QCOMPARE(chargeCount(), 1);
+        QCOMPARE(cardChargeCount(), 1);
     }
     void unchargedPaymentCanBeRepeated()
     {
@@ -231,13 +231,13 @@ private Q_SLOTS:
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
             // The user enters the number of the pending payment for another guest's account, which is refused.
-            CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
-            entry.enteredData.creditNo = pendingPayment;
-            auto paymentOfOtherGuest = makePayment(60);
+            CardPaymentInput entry{CardPaymentInput::QueryStatus, {}};
+            entry.enteredTerminalData.creditNo = pendingPayment;
+            auto paymentOfOtherGuest = createPaymentLine(60);
             paymentOfOtherGuest.accnt = guest.toDouble() + 1;
             QVERIFY(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry));
-            QVERIFY(CardPayments::instance()->resolveUnknownPayment(pendingPayment, wasCharged));
-            QVERIFY(!CardPayments::instance()->resolveUnknownPayment(pendingPayment, false));
+            QVERIFY(CardPayments::instance()->setUnknownPaymentOutcome(pendingPayment, wasCharged));
+            QVERIFY(!CardPayments::instance()->setUnknownPaymentOutcome(pendingPayment, false));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
             QCOMPARE(paidAmount(), wasCharged ? 60. : 0.);
             QVERIFY2(!findsSimilarPayment(-60) && !findsSimilarPayment(60),
@@ -248,20 +248,20 @@ private Q_SLOTS:
     // The guest of the failed payment has left meanwhile.
     void failedPaymentDoesNotBlockOthers()
     {
-        const auto otherGuest =
-            std::exchange(guest, Num(hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble()));
+        const auto otherGuest = std::exchange(
+            guest, Num(hotel->database.cell("select max(id) from master_base where sta = 'I'").toDouble()));
         simulateFailure(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
-        hotel->store.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
+        hotel->database.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
         QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
         const auto departedGuest = std::exchange(guest, otherGuest);
         simulateFailure(*hotel, "saveAccount"); // fails the first posting, which may be the retry or the new one
         payByCard(40);
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 40., 20000);
         QTRY_COMPARE(rejectedPostings.size(), 1);
-        hotel->store.run("update master_base set sta = 'I' where id = ?", {departedGuest.toDouble()});
+        hotel->database.run("update master_base set sta = 'I' where id = ?", {departedGuest.toDouble()});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        QCOMPARE(chargeCount(), 2);
+        QCOMPARE(cardChargeCount(), 2);
     }
 
     // The reply to a cash payment of the same amount is late. The card isn't charged until its result is known.
@@ -269,7 +269,7 @@ private Q_SLOTS:
     {
         hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
         simulateFailure(*hotel, "saveAccount", "late");
-        auto cashPayment = makePayment(90);
+        auto cashPayment = createPaymentLine(90);
         cashPayment.taCode = "9000";
         bool failed = false;
         Deposits::postPaymentOrCharge(
@@ -280,7 +280,7 @@ private Q_SLOTS:
         QVERIFY(!payByCard(90));
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 90., 20000);
         QVERIFY(!payByCard(90));
-        QCOMPARE(chargeCount(), 0);
+        QCOMPARE(cardChargeCount(), 0);
         QVERIFY2(payByCard(10), qPrintable(errorText)); // the user has seen the warning and continues
     }
 
@@ -294,29 +294,29 @@ private Q_SLOTS:
             login.hotel->id = hotelNumber;
             UserManager::setLoginReply(login);
         };
-        CardPayments::instance()->executePayment(CardPayment::fromFolioLine(makePayment(35)), {}, {});
+        CardPayments::instance()->executePayment(CardPayment::fromFolioLine(createPaymentLine(35)), {}, {});
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         logInToHotel(10);
-        QTRY_COMPARE(chargeCount(), 1);
+        QTRY_COMPARE(cardChargeCount(), 1);
         QTest::qWait(300);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(paidAmount(), 0.);
         logInToHotel(hotelId);
         CardPayments::instance()->retryPending();
         QTRY_COMPARE(paidAmount(), 35.);
-        QCOMPARE(chargeCount(), 1);
+        QCOMPARE(cardChargeCount(), 1);
 
         // The next user logs in while the card is still being charged.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
-            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(makePayment(20)), {}, {});
+            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(createPaymentLine(20)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 60000));
         logInToHotel(hotelId);
         CardPayments::instance()->retryPending();
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 55., 20000);
-        QCOMPARE(chargeCount(), 2);
+        QCOMPARE(cardChargeCount(), 2);
 
         // The next user also logs in while a pre-authorisation is being reported to the hotel.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -325,10 +325,10 @@ private Q_SLOTS:
         hold.taCode = "9120";
         hold.amount = 70;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
-        const auto savedHold = hotel->store.find<Accredit>("amount = 70").value(0);
+        const auto savedHold = hotel->database.find<Accredit>("amount = 70").value(0);
         delayReplies(300);
-        CardPayments::instance()->executePayment(CardPayment::makeCapture(savedHold, makePayment(45)), {}, {});
-        QTRY_COMPARE(cell("select amount_use from accredit where amount = 70"), "45");
+        CardPayments::instance()->executePayment(CardPayment::makeCapture(savedHold, createPaymentLine(45)), {}, {});
+        QTRY_COMPARE(queryValue("select amount_use from accredit where amount = 70"), "45");
         logInToHotel(10);
         QTest::qWait(1000);
         delayReplies(0);
@@ -337,23 +337,23 @@ private Q_SLOTS:
         logInToHotel(hotelId);
         CardPayments::instance()->retryPending();
         QTRY_COMPARE(paidAmount(), 100.);
-        hotel->store.run("delete from accredit where amount = 70");
+        hotel->database.run("delete from accredit where amount = 70");
     }
 
     void refusedPostingIsRetried()
     {
         simulateFailure(*hotel, "saveAccount");
-        auto payment = CardPayment::fromFolioLine(makePayment(70));
+        auto payment = CardPayment::fromFolioLine(createPaymentLine(70));
         payment.settled = "7";
         QVERIFY(!payByCard(payment));
         QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 70.);
-        QCOMPARE(chargeCount(), 1);
-        CardPayments::instance()->markAsReported(resolved[0][0].value<CardPayment>());
+        QCOMPARE(cardChargeCount(), 1);
+        CardPayments::instance()->markPaymentAsSeen(resolved[0][0].value<CardPayment>());
         QVERIFY(!findsSimilarPayment(70));
         // A later settlement that contains this line finds the payment.
-        QCOMPARE(Deposits::recoverLostPayments({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
+        QCOMPARE(Deposits::recoverLostPayments({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
 
         // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
         // marks the request as done.
@@ -362,7 +362,7 @@ private Q_SLOTS:
         QVERIFY(!payByCard(71));
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 141.);
-        QCOMPARE(cell("select count(distinct nullif(ta_no, '')) from account"), "2");
+        QCOMPARE(queryValue("select count(distinct nullif(ta_no, '')) from account"), "2");
         QVERIFY(PendingRequest::find("payment " + guest.toString())->isDone);
     }
 
@@ -375,26 +375,26 @@ private Q_SLOTS:
         hold.taCode = "9120";
         hold.amount = 500;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
-        QCOMPARE(cell("select amount || tag || card_no || date(expiry_date) from accredit where auth_no <> ''"),
+        QCOMPARE(queryValue("select amount || tag || card_no || date(expiry_date) from accredit where auth_no <> ''"),
                  "500R62220000111122222029-12-01");
 
-        const auto savedHold = hotel->store.find<Accredit>("auth_no <> ''").value(0);
+        const auto savedHold = hotel->database.find<Accredit>("auth_no <> ''").value(0);
         devices->receivedCommands.clear();
-        QVERIFY2(payByCard(CardPayment::makeCapture(savedHold, makePayment(300))), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeCapture(savedHold, createPaymentLine(300))), qPrintable(errorText));
         QVERIFY(devices->receivedCommands.value(0).contains("Finish") &&
                 devices->receivedCommands[0].contains(savedHold.authNo));
-        QCOMPARE(cell("select amount_use || tag from accredit where auth_no <> ''"), "300O");
-        QCOMPARE(cell("select ta_code from account"), "9120");
+        QCOMPARE(queryValue("select amount_use || tag from accredit where auth_no <> ''"), "300O");
+        QCOMPARE(queryValue("select ta_code from account"), "9120");
         QCOMPARE(paidAmount(), 300.);
 
         simulateFailure(*hotel, "updateAccreditCloseId");
         CardPayments::instance()->linkSlipsToSettlement({guest}, 76,
                                                         {Num(99999)}); // this id is a line of another payment
         CardPayments::instance()->linkSlipsToSettlement({guest}, 77);
-        QTRY_COMPARE(cell("select close_id from accredit where auth_no <> ''"), "77");
+        QTRY_COMPARE(queryValue("select close_id from accredit where auth_no <> ''"), "77");
         const auto slip =
             "select count(*) from card_slip where close_id = 77 and sign = '" + lastPayment.st->signId + '\'';
-        QTRY_COMPARE(cell(qPrintable(slip)), "1");
+        QTRY_COMPARE(queryValue(qPrintable(slip)), "1");
     }
 
     // The user can't cancel while the program waits for the hotel's reply, so a lost reply must be detected quickly.
@@ -409,10 +409,10 @@ private Q_SLOTS:
         hold.taCode = "9120";
         hold.amount = 90;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
-        QCOMPARE(cell("select count(*) from accredit where amount = 90"), "1");
+        QCOMPARE(queryValue("select count(*) from accredit where amount = 90"), "1");
 
         simulateFailure(*hotel, "updateAccredit", "stall");
-        QVERIFY(!payByCard(CardPayment::makeHoldRelease(hotel->store.find<Accredit>("amount = 90").value(0))));
+        QVERIFY(!payByCard(CardPayment::makeHoldRelease(hotel->database.find<Accredit>("amount = 90").value(0))));
         simulateHeldAmountChange("amount = 90");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0); // no pending payment blocks the next one
     }
@@ -424,11 +424,11 @@ private Q_SLOTS:
         hold.taCode = "9120";
         hold.amount = 80;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
-        const auto savedHold = hotel->store.find<Accredit>("amount = 80").value(0);
+        const auto savedHold = hotel->database.find<Accredit>("amount = 80").value(0);
         devices->receivedCommands.clear();
         simulateHeldAmountChange("amount = 80");
         QVERIFY(!payByCard(CardPayment::makeHoldRelease(savedHold)));
-        QTRY_COMPARE(cell("select tag || amount from accredit where amount = 80"), "X80");
+        QTRY_COMPARE(queryValue("select tag || amount from accredit where amount = 80"), "X80");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("AuthorizationCancel|").size(), 1);
         QVERIFY(devices->receivedCommands[0].contains(savedHold.authNo));
@@ -438,7 +438,7 @@ private Q_SLOTS:
     // The card payments of a sale aren't posted before the sale.
     void cardPaymentIsPostedWithItsSale()
     {
-        auto payment = CardPayment::fromFolioLine(makePayment(20));
+        auto payment = CardPayment::fromFolioLine(createPaymentLine(20));
         payment.isSale = true;
         QVERIFY(payByCard(payment));
         const auto firstPayment = lastPayment;
@@ -446,7 +446,7 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::instance()->pendingCount(), 2);
         CardPayments::instance()->retryPending();
         QCOMPARE(paidAmount(), 0.);
-        CardPayments::instance()->linkSaleToSettlement({lastPayment}, 75);
+        CardPayments::instance()->linkPaymentsToSettlement({lastPayment}, 75);
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         CardPayments::instance()->discardPayments({firstPayment});
     }
@@ -456,7 +456,7 @@ private Q_SLOTS:
     void latePaymentIsAddedToCurrentSale()
     {
         QList<CardPayment> latePayments;
-        auto payment = CardPayment::fromFolioLine(makePayment(20));
+        auto payment = CardPayment::fromFolioLine(createPaymentLine(20));
         payment.isSale = true;
         for (const bool isSold : {true, false}) {
             CardPayments::instance()->startNewSale(
@@ -476,9 +476,9 @@ private Q_SLOTS:
     void refundRefersToOriginalPayment()
     {
         QVERIFY(payByCard(70) && payByCard(100));
-        const auto folio = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
+        const auto folio = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
         devices->receivedCommands.clear();
-        QVERIFY2(payByCard(CardPayment::makeRefund(makePayment(-80), folio)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeRefund(createPaymentLine(-80), folio)), qPrintable(errorText));
         QVERIFY2(devices->receivedCommands.value(0).contains("consumeCancel") &&
                      devices->receivedCommands[0].contains("80.00|6222000011112222|") &&
                      devices->receivedCommands[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
@@ -488,10 +488,11 @@ private Q_SLOTS:
         // Payments of 70 and 20 can be refunded. A refund above the amount of a single payment is split.
         for (const auto &[requestedAmount, refundedAmount, remainingAmount] :
              {std::tuple(60., "60.00", 30.), {30., "20.00", 10.}, {10., "10.00", 0.}}) {
-            const auto lines = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
+            const auto lines = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
             const auto &originalPayment = folio.value(refundedAmount == QString("20.00"));
             devices->receivedCommands.clear();
-            QVERIFY2(payByCard(CardPayment::makeRefund(makePayment(-requestedAmount), lines)), qPrintable(errorText));
+            QVERIFY2(payByCard(CardPayment::makeRefund(createPaymentLine(-requestedAmount), lines)),
+                     qPrintable(errorText));
             const auto command = devices->receivedCommands.value(0);
             QVERIFY2(command.contains(QString("|%1|6222").arg(refundedAmount)) &&
                          command.contains('|' + originalPayment.taRemark.section(';', 2, 2) + '|'),
@@ -510,14 +511,14 @@ private Q_SLOTS:
         manualHold.taCode = "9110";
         manualHold.amount = 500;
         const std::pair<QString, CardPayment> payments[] = {
-            {"6222000011111111", CardPayment::fromFolioLine(makePayment(90))},
-            {"6222000022222222", CardPayment::fromFolioLine(makePayment(100))},
-            {"6222000033333333", CardPayment::makeCapture(manualHold, makePayment(300))}};
+            {"6222000011111111", CardPayment::fromFolioLine(createPaymentLine(90))},
+            {"6222000022222222", CardPayment::fromFolioLine(createPaymentLine(100))},
+            {"6222000033333333", CardPayment::makeCapture(manualHold, createPaymentLine(300))}};
         for (const auto &[card, payment] : payments) {
             devices->setSimulatedState("301", "card," + card);
             QVERIFY2(payByCard(payment), qPrintable(errorText));
         }
-        const auto folio = [&] { return hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()}); };
+        const auto folio = [&] { return hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()}); };
         const auto capturedHold = folio().value(2);
         QCOMPARE(capturedHold.taCode, "9110");
         QVERIFY(CardPayment::isTerminalPayment(capturedHold));
@@ -530,8 +531,8 @@ private Q_SLOTS:
               {2, 80., "80.00|6222000033333333"},
               {1, 100., "100.00|6222000022222222"}}) {
             devices->receivedCommands.clear();
-            QVERIFY(payByCard(
-                CardPayment::makeRefund(makePayment(-requestedAmount), folio(), {folio().value(selectedLine).id})));
+            QVERIFY(payByCard(CardPayment::makeRefund(createPaymentLine(-requestedAmount), folio(),
+                                                      {folio().value(selectedLine).id})));
             QVERIFY2(devices->receivedCommands.value(0).contains(expectedRefund),
                      qPrintable(devices->receivedCommands.value(0)));
         }
@@ -546,11 +547,11 @@ private Q_SLOTS:
             QVERIFY(!payByCard(requestedAmount));
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
-            QVERIFY(CardPayments::instance()->resolveUnknownPayment(pendingPayment, true));
+            QVERIFY(CardPayments::instance()->setUnknownPaymentOutcome(pendingPayment, true));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         }
         QCOMPARE(paidAmount(), 2501.);
-        QCOMPARE(chargeCount(), 2);
+        QCOMPARE(cardChargeCount(), 2);
     }
 
     void errorNamesPendingOperation()
@@ -559,8 +560,8 @@ private Q_SLOTS:
         hold.accnt = guest;
         hold.taCode = "9120";
         hold.amount = 90;
-        for (const auto &[payment, kind] : {std::pair(CardPayment::fromFolioLine(makePayment(90)), "payment_of"),
-                                            {CardPayment::fromFolioLine(makePayment(-90)), "refund_of"},
+        for (const auto &[payment, kind] : {std::pair(CardPayment::fromFolioLine(createPaymentLine(90)), "payment_of"),
+                                            {CardPayment::fromFolioLine(createPaymentLine(-90)), "refund_of"},
                                             {CardPayment::makeHold(hold), "hold_of"},
                                             {CardPayment::makeHoldRelease(hold), "release_of"}}) {
             const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
@@ -585,8 +586,8 @@ private Q_SLOTS:
         QVERIFY(!payByCard(refund));
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("consumeCancel").size(), 1);
-        QCOMPARE(cell("select group_concat(id) from cancelled_card_payment"), "5");
-        QTRY_COMPARE(cell("select count(sign) from card_slip where close_id = 78"),
+        QCOMPARE(queryValue("select group_concat(id) from cancelled_card_payment"), "5");
+        QTRY_COMPARE(queryValue("select count(sign) from card_slip where close_id = 78"),
                      "1"); // the signed slip of the refund
     }
 
@@ -622,12 +623,12 @@ private Q_SLOTS:
         CardPayments::retryInterval = defaultInterval;
         QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
         simulateFailure(*hotel, "saveAccount", "slow");
-        auto charge = makePayment(0);
+        auto charge = createPaymentLine(0);
         charge.taCode = "2000";
         charge.charge = 11;
         bool isPosted = false;
         Deposits::postPaymentOrCharge(charge, {this, [&](Num) { isPosted = true; }}, {});
-        QTRY_COMPARE(cell("select charge from account"), "11");
+        QTRY_COMPARE(queryValue("select charge from account"), "11");
         CardPayments::instance()->retryPending();
         QTRY_COMPARE(paidAmount(), 30.);
         QVERIFY(isPosted);
@@ -638,14 +639,14 @@ private Q_SLOTS:
     // or before the sale was sent.
     void paymentOfAbandonedSaleIsPosted()
     {
-        auto payment = CardPayment::fromFolioLine(makePayment(20));
+        auto payment = CardPayment::fromFolioLine(createPaymentLine(20));
         payment.isSale = true;
         for (const int settlementId : {79, 0}) {
             QVERIFY(payByCard(payment));
             if (settlementId > 0)
-                hotel->store.run("insert into account(accnt, ta_code, pay, close_flag, close_id, ta_remark) "
-                                 "values (?, '9100', 20, 'B', ?, ?)",
-                                 {guest.toDouble(), settlementId, lastPayment.line->taRemark});
+                hotel->database.run("insert into account(accnt, ta_code, pay, close_flag, close_id, ta_remark) "
+                                    "values (?, '9100', 20, 'B', ?, ?)",
+                                    {guest.toDouble(), settlementId, lastPayment.line->taRemark});
             const auto login = UserManager::instance();
             const auto token = UserManager::getToken();
             UserManager::clearUserManager();
@@ -655,62 +656,62 @@ private Q_SLOTS:
             CardPayments::instance()->retryPending();
             QTRY_COMPARE(resolved.size(), 1);
             QCOMPARE(resolved[0][0].value<CardPayment>().line->closeId.orZero(), settlementId);
-            QTRY_COMPARE(cell("select count(*) from card_slip where close_id = 79"), "1");
+            QTRY_COMPARE(queryValue("select count(*) from card_slip where close_id = 79"), "1");
         }
-        QCOMPARE(cell("select sum(pay) from account"), "40");
+        QCOMPARE(queryValue("select sum(pay) from account"), "40");
     }
 
     // A payment that was made at the terminal without the program is posted once, by its reference number.
     void paymentIsFoundByTerminalNumber()
     {
         QVERIFY(payByCard(40));
-        hotel->store.run("delete from account");
-        CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
-        entry.enteredData.creditNo = lastPayment.st->creditNo;
+        hotel->database.run("delete from account");
+        CardPaymentInput entry{CardPaymentInput::QueryStatus, {}};
+        entry.enteredTerminalData.creditNo = lastPayment.st->creditNo;
         auto makeLaterPayment = [&, seconds = 0](double amount) mutable {
-            auto line = makePayment(amount);
+            auto line = createPaymentLine(amount);
             line.genDate = line.genDate.addSecs(seconds += 60);
             return CardPayment::fromFolioLine(line);
         };
         QVERIFY2(payByCard(makeLaterPayment(40), entry), qPrintable(errorText));
         QCOMPARE(paidAmount(), 40.);
         QVERIFY2(!payByCard(makeLaterPayment(40), entry), "the payment is already posted");
-        auto paymentOfOtherGuest = makePayment(40);
-        paymentOfOtherGuest.accnt = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
+        auto paymentOfOtherGuest = createPaymentLine(40);
+        paymentOfOtherGuest.accnt = hotel->database.cell("select max(id) from master_base where sta = 'I'").toDouble();
         QVERIFY2(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry),
                  "the payment belongs to another guest");
-        auto salePayment = CardPayment::fromFolioLine(makePayment(40));
+        auto salePayment = CardPayment::fromFolioLine(createPaymentLine(40));
         salePayment.isSale = true;
         QVERIFY2(!payByCard(salePayment, entry), "a payment of a folio can't pay a sale");
-        QVERIFY2(!payByCard(CardPayment::fromFolioLine(makePayment(-40)), entry),
+        QVERIFY2(!payByCard(CardPayment::fromFolioLine(createPaymentLine(-40)), entry),
                  "a payment can't be posted as a refund");
-        hotel->store.run("update account set close_id = 5");
-        QVERIFY2(!payByCard(CardPayment::fromFolioLine(makePayment(40)), entry),
+        hotel->database.run("update account set close_id = 5");
+        QVERIFY2(!payByCard(CardPayment::fromFolioLine(createPaymentLine(40)), entry),
                  "a settled payment can't be posted again");
-        entry.enteredData.creditNo = "1";
-        QVERIFY(!payByCard(CardPayment::fromFolioLine(makePayment(40)), entry));
-        entry = {CardPaymentEntry::Manual, {}, "0815"};
-        entry.enteredData.referNo = "700099";
-        QVERIFY(payByCard(CardPayment::fromFolioLine(makePayment(25)), entry));
+        entry.enteredTerminalData.creditNo = "1";
+        QVERIFY(!payByCard(CardPayment::fromFolioLine(createPaymentLine(40)), entry));
+        entry = {CardPaymentInput::Manual, {}, "0815"};
+        entry.enteredTerminalData.referNo = "700099";
+        QVERIFY(payByCard(CardPayment::fromFolioLine(createPaymentLine(25)), entry));
         QCOMPARE(lastPayment.st->signId, "S0815");
         QCOMPARE(paidAmount(), 65.);
         QVERIFY(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry));
         QVERIFY2(!payByCard(makeLaterPayment(25), entry), "the slip is already posted");
         // A colleague enters the slip of a payment that is already posted.
         QVERIFY(payByCard(15));
-        entry.enteredData.referNo = lastPayment.st->referNo;
+        entry.enteredTerminalData.referNo = lastPayment.st->referNo;
         QVERIFY2(!payByCard(makeLaterPayment(15), entry), "the slip belongs to another payment");
         QCOMPARE(paidAmount(), 80.);
     }
 
     void paymentCodeSelectsTerminalType()
     {
-        setOption("interface", "icbcmis_tacode", "9501,9502");
-        setOption("interface", "credit_tacode", "9503");
-        setOption("interface", "abc_tacode", "9503");
+        setHotelOption("interface", "icbcmis_tacode", "9501,9502");
+        setHotelOption("interface", "credit_tacode", "9503");
+        setHotelOption("interface", "abc_tacode", "9503");
         for (const auto &[code, category] :
              {std::pair("9601", "KW"), {"9602", "X,KW2"}, {"9603", "TL,02"}, {"9604", "TL,03"}})
-            insertCode<CodeTransaction>({{"code", code}, {"extraCategroy2", category}});
+            insertCodeRow<CodeTransaction>({{"code", code}, {"extraCategroy2", category}});
         const std::pair<const char *, QString> expected[] = {{"", "7"},     {"9100", "7"}, {"9502", "2"}, {"950", "0"},
                                                              {"9503", "1"}, {"9601", "7"}, {"9602", "8"}, {"9603", "4"},
                                                              {"9604", "0"}, {"9000", "0"}};

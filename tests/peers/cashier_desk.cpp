@@ -41,13 +41,13 @@ class CashierDeskTest : public QObject
         payment.line->genDate = DateUtils::serverTime();
         return payment;
     }
-    int count(const char *sql) { return hotel->store.cell(sql).toInt(); }
+    int count(const char *sql) { return hotel->database.cell(sql).toInt(); }
 
 private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        QVERIFY(fetchCodes());
+        QVERIFY(fetchCodeTables());
     }
 
     // Free articles are part of the sale but not of the total.
@@ -61,13 +61,13 @@ private Q_SLOTS:
         QCOMPARE(sale.totalPrice(), Money(55));
         sale.payments = {makeCashPayment(20)};
         QCOMPARE(sale.amountDue(), Money(35));
-        QCOMPARE(sale.articleLines()[1].charge, Money(0));
-        QCOMPARE(sale.chargeLine().taCode, "2020");
+        QCOMPARE(sale.createArticleLines()[1].charge, Money(0));
+        QCOMPARE(sale.createChargeLine().taCode, "2020");
         sale.remark = "late";
-        QCOMPARE(sale.chargeLine().taRemark, "late");
+        QCOMPARE(sale.createChargeLine().taRemark, "late");
         sale.payments[0].st = PosSt(); // data that the terminal's dialog has added
         sale.payments[0].line->taRemark = "OFFLINE";
-        QCOMPARE(sale.chargeLine().taRemark, "OFFLINE");
+        QCOMPARE(sale.createChargeLine().taRemark, "OFFLINE");
         sale.articles[0].num = 0;
         QVERIFY(!sale.validationError().isEmpty());
     }
@@ -75,7 +75,7 @@ private Q_SLOTS:
     // A refund is stored as a negative payment, regardless of its transaction code.
     void returnedArticlesAreFullyRefunded()
     {
-        insertCode<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
+        insertCodeRow<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
         for (const auto *code : {"9000", "9002"}) {
             ArticleSale sale;
             sale.articles = {makeArticle("W01", -4, 5)};
@@ -87,13 +87,13 @@ private Q_SLOTS:
                       {this, [&](const QString &id) { result = id; }},
                       {this, [&](const Fault &fault) { result = fault.faultString; }});
             QTRY_VERIFY(result);
-            QCOMPARE(hotel->store
+            QCOMPARE(hotel->database
                          .cell("select total(charge) || ' ' || total(pay) from account where close_id = ?", {*result})
                          .toString(),
                      "-20.0 -20.0");
         }
-        hotel->store.run("delete from account where accnt = 10091");
-        hotel->store.run("delete from account_article");
+        hotel->database.run("delete from account where accnt = 10091");
+        hotel->database.run("delete from account_article");
     }
 
     void failedSaleKeepsChargedPayments()
@@ -103,12 +103,12 @@ private Q_SLOTS:
         sale.payments = {makeCashPayment(20), makeCashPayment(30), makeCashPayment(10)};
         sale.payments[0].charged = true;
         Fault fault;
-        sale.discardFailedPayments(fault);
+        sale.discardUnchargedPayments(fault);
         QCOMPARE(sale.amountDue(), Money(10));
         fault.kind = Fault::Business;
-        sale.discardFailedPayments(fault);
+        sale.discardUnchargedPayments(fault);
         QCOMPARE(sale.amountDue(), Money(40));
-        sale.discardFailedPayments({});
+        sale.discardUnchargedPayments({});
         QCOMPARE(sale.amountDue(), Money(40)); // the card stays charged
     }
 
@@ -137,7 +137,7 @@ private Q_SLOTS:
         QCOMPARE(count("select count(*) from account_article"), 1);
 
         // The reversal of a sale has the current time, not that of the sale.
-        hotel->store.run("update account set gen_date = datetime(gen_date, '-1 hour') where accnt = 10091");
+        hotel->database.run("update account set gen_date = datetime(gen_date, '-1 hour') where accnt = 10091");
         AccountDto settledSale;
         settledSale.accnt = settlementIds.first();
         callAndWait(AccountSubFacadeService::revocationCheckOutPayClient, settledSale);
@@ -188,7 +188,7 @@ private Q_SLOTS:
         line.quantity = 1;
         line.taRemark = "late";
         if (isMemberPayment(paymentKindOf(paymentCode)))
-            applyMemberCard(line, paymentKindOf(paymentCode), card);
+            addMemberCardToPayment(line, paymentKindOf(paymentCode), card);
         QTEST(line.taRemark, "remark");
         QTEST(line.quantity.toDouble(), "quantity");
         QTEST(ArticleSale::requiresCardNumber(paymentCode), "hasCardNumber");
@@ -209,7 +209,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, accountType);
         QFETCH(QString, kind);
-        const auto firstAccount = hotel->store.cell(
+        const auto firstAccount = hotel->database.cell(
             "select min(accnt) from scan_log where accnt_type = ? and log_type = ?", {accountType, kind});
         const auto fetchLogRows = [&] {
             std::optional<QVariantList> result;
@@ -233,11 +233,11 @@ private Q_SLOTS:
     {
         FMasterDto stay;
         stay.masterBase.id =
-            hotel->store.cell("select min(accnt) from account where charge > 0 and accnt < 10090").toDouble();
+            hotel->database.cell("select min(accnt) from account where charge > 0 and accnt < 10090").toDouble();
         const auto id = stay.masterBase.id.toDouble();
-        hotel->store.run("delete from account where accnt = ?", {id});
-        hotel->store.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)",
-                         {id, id});
+        hotel->database.run("delete from account where accnt = ?", {id});
+        hotel->database.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)",
+                            {id, id});
         std::optional<InvoiceRegister> invoices;
         const auto loadInvoices = [&] {
             invoices.reset();
@@ -262,18 +262,18 @@ private Q_SLOTS:
         loadInvoices();
         QCOMPARE(invoices->remainingAmount(), Money(70));
         QVERIFY(isAllowed(130, value(invoices->invoicesOfStay().value(0), "recepitDetailId")) && !isAllowed(70.01));
-        hotel->store.run("update receipt set sta = '3'"); // all invoices are cancelled
+        hotel->database.run("update receipt set sta = '3'"); // all invoices are cancelled
         loadInvoices();
         QVERIFY(isAllowed(130));
-        hotel->store.run("update receipt set sta = '1'");
-        hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '1000'", {id});
+        hotel->database.run("update receipt set sta = '1'");
+        hotel->database.run("update account set close_flag = 'C' where accnt = ? and ta_code = '1000'", {id});
         loadInvoices();
         QCOMPARE(invoices->remainingAmount(), Money(0));
         QVERIFY(!isAllowed(1));
         // The limit applies to linked stays together, but each lists only its own invoices.
-        hotel->store.run("delete from account where accnt = 10090");
-        hotel->store.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
-        hotel->store.run("update master_base set link_id = 77 where id in (?, 10090)", {id});
+        hotel->database.run("delete from account where accnt = 10090");
+        hotel->database.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
+        hotel->database.run("update master_base set link_id = 77 where id in (?, 10090)", {id});
         stay.masterLinkList = {stay};
         stay.masterBase.id = 10090;
         loadInvoices();
@@ -292,7 +292,7 @@ private Q_SLOTS:
 
     void sumsMatchListedLines()
     {
-        hotel->store.run("update account set close_flag = 'B', close_id = 77 where id % 3 = 0");
+        hotel->database.run("update account set close_flag = 'B', close_id = 77 where id % 3 = 0");
         QList<int> counts;
         for (const auto *isOpen : {"", "1", "0"}) {
             const QVariantMap filter{{"isOpen", isOpen}, {"payBegin", "0.01"}};

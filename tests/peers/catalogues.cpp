@@ -22,7 +22,7 @@ class CataloguesTest : public QObject
              {this, [&](const Fault &fault) { result = faultText(fault); }});
         return QTest::qWaitFor([&] { return !result.isEmpty(); }, 60000) ? result : "no reply";
     }
-    QVariant cell(const char *sql) { return hotel->store.cell(sql); }
+    QVariant queryValue(const char *sql) { return hotel->database.cell(sql); }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
@@ -50,23 +50,25 @@ private Q_SLOTS:
         newRooms.rmnoEnd = "22";
         newRooms.rmnoFilter = "4";
         QCOMPARE(callAndGetResult(RoomFacadeService::updateMultiAddRoomNo, newRooms, HotelIds()), "done");
-        QCOMPARE(cell("select quantity from room_type where code = 'LOFT'").toInt(),
+        QCOMPARE(queryValue("select quantity from room_type where code = 'LOFT'").toInt(),
                  20); // rooms 904 and 914 are skipped
-        QVERIFY(cell("select 1 from room_no where code = '904'").isNull());
-        QCOMPARE(cell("select lock_no from doorcard_map where rmno = '901'").toString(), QString("01"));
-        QCOMPARE(cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'LOFT'").toInt(), 520);
+        QVERIFY(queryValue("select 1 from room_no where code = '904'").isNull());
+        QCOMPARE(queryValue("select lock_no from doorcard_map where rmno = '901'").toString(), QString("01"));
+        QCOMPARE(queryValue("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'LOFT'").toInt(),
+                 520);
     }
 
     void usedCodeCannotBeDeleted()
     {
-        const auto floor = hotel->store.first<RoomFloor>("code = '9'");
+        const auto floor = hotel->database.first<RoomFloor>("code = '9'");
         QVERIFY(
             callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
-        auto room = hotel->store.first<RoomNo>("code = '201'"); // a guest is in this room
+        auto room = hotel->database.first<RoomNo>("code = '201'"); // a guest is in this room
         QVERIFY(callAndGetResult(RoomFacadeService::deleteRoomNo, *room) != "done");
         room->rmtype = "SU";
         QVERIFY(callAndGetResult(RoomFacadeService::updateRoomNo, *room) != "done");
-        QCOMPARE(callAndGetResult(RoomFacadeService::deleteRoomNos, hotel->store.find<RoomNo>("floor = '9'")), "done");
+        QCOMPARE(callAndGetResult(RoomFacadeService::deleteRoomNos, hotel->database.find<RoomNo>("floor = '9'")),
+                 "done");
         QCOMPARE(callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
     }
 };

@@ -17,7 +17,7 @@ private Q_SLOTS:
         QTemporaryDir temporaryFolder;
         const auto hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
-        QVERIFY(fetchCodes());
+        QVERIFY(fetchCodeTables());
         QVERIFY(!LocalDBUtil::getCodeBaseByParentCode("payment_category").isEmpty());
         QVERIFY(!LocalDBUtil::getPayWay2().isEmpty());
         QVERIFY(!LocalDBUtil::getRoomType().isEmpty());
@@ -25,7 +25,7 @@ private Q_SLOTS:
         const auto localValue = [] { return LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple"); };
         const QString newValue = localValue() == u"T" ? "F" : "T";
         SysOptionFacadeService::updateSysOptionByitem({}, "reserve", "resrveSimple", newValue);
-        QTRY_COMPARE(hotel->store.cell("select set_value from sys_option where item = 'resrveSimple'").toString(),
+        QTRY_COMPARE(hotel->database.cell("select set_value from sys_option where item = 'resrveSimple'").toString(),
                      newValue);
         SyncDBUtil sync;
         QVERIFY(sync.asyncCode({}, "com.ostrel.entity.SysOption", QDateTime::currentDateTime()));

@@ -27,12 +27,13 @@ class DoorCardsTest : public QObject
     DoorcardMakeDto makeCardRequest(const QString &room)
     {
         const auto row =
-            hotel->store.rowsWithFieldNames("select * from card_guest where rmno = ? and sta = 'I'", {room}).value(0);
+            hotel->database.rowsWithFieldNames("select * from card_guest where rmno = ? and sta = 'I'", {room})
+                .value(0);
         return toRecord<DoorcardMakeDto>(row);
     }
     QString occupiedRoomAt(int number)
     {
-        return hotel->store
+        return hotel->database
             .cell("select rmno from master_base where sta = 'I' and rmno <> '' and master_id = id order by rmno limit "
                   "1 offset ?",
                   {number})
@@ -40,7 +41,7 @@ class DoorCardsTest : public QObject
     }
     int recordedCardCount(const QString &room)
     {
-        return hotel->store.cell("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room}).toInt();
+        return hotel->database.cell("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room}).toInt();
     }
     QString translatedText(const char *key) const { return Language::text(QLatin1String(key)); }
 
@@ -63,15 +64,15 @@ private Q_SLOTS:
     }
     void init()
     {
-        hotel->store.run("delete from doorcard_log");
-        hotel->store.run("delete from doorcard_business");
+        hotel->database.run("delete from doorcard_log");
+        hotel->database.run("delete from doorcard_business");
         devices->setSimulatedState("206", "works");
         devices->setSimulatedState("206", "card");
         devices->receivedCommands.clear();
         CardEncoder::replyTimeout = std::chrono::seconds(30);
         manager->rules = {};
         manager->rules.lotNumberSource = "1";
-        manager->encoder.directAddress.reset();
+        manager->encoder.directConnectionAddress.reset();
         shownTitles.clear();
         shownTexts.clear();
         userAnswer = {};
@@ -163,7 +164,7 @@ private Q_SLOTS:
     void swappedCardIsDetected()
     {
         manager->rules.usesDirectEncoder = true;
-        manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+        manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
         const auto firstCard = makeCardRequest(occupiedRoomAt(0)), secondCard = makeCardRequest(occupiedRoomAt(1));
         manager->makeCards({firstCard}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -196,7 +197,7 @@ private Q_SLOTS:
         QFETCH(bool, direct);
         if (direct) {
             manager->rules.usesDirectEncoder = true;
-            manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+            manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
         }
         userAnswer = [this](const QString &title) {
             return title == translatedText("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
@@ -213,8 +214,8 @@ private Q_SLOTS:
     {
         manager->rules.lotNumberSource = "2";
         manager->rules.storesLotNumber = true;
-        hotel->store.run("insert into sys_option(catalog, item, set_value) values ('interface', "
-                         "'doorcard_serial_number', '120')");
+        hotel->database.run("insert into sys_option(catalog, item, set_value) values ('interface', "
+                            "'doorcard_serial_number', '120')");
         QList<DoorcardMakeDto> cards{makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(1)),
                                      makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(2))};
         cards[2].cardType = false;
@@ -228,10 +229,10 @@ private Q_SLOTS:
         QCOMPARE(lotNumbers, QList({121, 122, 121, 123}));
 
         // A direct encoder gets the stored serial number unchanged.
-        hotel->store.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
+        hotel->database.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
         devices->setSimulatedState("206", "card");
         manager->rules.usesDirectEncoder = true;
-        manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+        manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
         manager->makeCards({cards[0]}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(devices->receivedCommands.filter("206|10|").last().section('|', 8, 8), "2612310120");
@@ -240,13 +241,13 @@ private Q_SLOTS:
     // The user has selected a guest without cards, so the number of cards must not become negative.
     void cancellingForGuestWithoutCardsChangesNoCount()
     {
-        manager->rules.cancelsForSelectedGuest = true;
+        manager->rules.reducesSelectedGuestCardCount = true;
         auto card = makeCardRequest(occupiedRoomAt(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         manager->cancelCard(makeCardRequest(occupiedRoomAt(1)));
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(hotel->store.cell("select count(*) from doorcard_log where num < 0"), 0);
+        QCOMPARE(hotel->database.cell("select count(*) from doorcard_log where num < 0"), 0);
     }
 
     // The dialog still shows the guest's previous room.
@@ -292,7 +293,7 @@ private Q_SLOTS:
     {
         manager->rules.requiresCheckIn = true;
         auto card = makeCardRequest(occupiedRoomAt(0));
-        card.id = hotel->store.cell("select id from master_base where sta = 'O' limit 1").toDouble();
+        card.id = hotel->database.cell("select id from master_base where sta = 'O' limit 1").toDouble();
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));
@@ -302,7 +303,7 @@ private Q_SLOTS:
     void copyIsValidFromSameTimeAsOriginal()
     {
         manager->rules.usesDirectEncoder = true;
-        manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+        manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
         auto card = makeCardRequest(occupiedRoomAt(0));
         card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
         manager->makeCards({card}, {});
@@ -310,22 +311,22 @@ private Q_SLOTS:
         const auto originalBegin = std::exchange(card.arr, card.dep);
         card.cardType = false;
         QList<DoorcardMakeDto> copies;
-        alignCopiesWithOriginals({card}, manager->rules,
-                                 {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
+        copyBeginFromOriginalCards({card}, manager->rules,
+                                   {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, originalBegin);
 
         // A guest who shares the room has a copy of the same card.
         auto sharer = std::exchange(card, makeCardRequest(occupiedRoomAt(1)));
         sharer.id = card.id;
-        hotel->store.run("update master_base set master_id = ? where id = ?",
-                         {copies[0].id.toDouble(), sharer.id.toDouble()});
+        hotel->database.run("update master_base set master_id = ? where id = ?",
+                            {copies[0].id.toDouble(), sharer.id.toDouble()});
         copies.clear();
-        alignCopiesWithOriginals({sharer}, manager->rules,
-                                 {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
+        copyBeginFromOriginalCards({sharer}, manager->rules,
+                                   {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, originalBegin);
-        hotel->store.run("update master_base set master_id = id where id = ?", {sharer.id.toDouble()});
+        hotel->database.run("update master_base set master_id = id where id = ?", {sharer.id.toDouble()});
     }
 
     void cardsAreReadAndCancelled_data()
@@ -339,7 +340,7 @@ private Q_SLOTS:
         QFETCH(bool, direct);
         if (direct) {
             manager->rules.usesDirectEncoder = true;
-            manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+            manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
         }
         auto card = makeCardRequest(occupiedRoomAt(0));
         manager->makeCards({card}, {});

@@ -34,7 +34,7 @@ class FolioTest : public QObject
 {
     Q_OBJECT
 
-    using Request = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
+    using RequestFunction = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
 
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
@@ -60,7 +60,7 @@ class FolioTest : public QObject
     {
         return callAndWait(AccountFacadeService::listAccountByAccnt, accnt, true, true);
     }
-    QString cell(const char *sql, Num accnt) { return hotel->store.cell(sql, {accnt.toDouble()}).toString(); }
+    QString queryValue(const char *sql, Num accnt) { return hotel->database.cell(sql, {accnt.toDouble()}).toString(); }
     Num checkOut(const QList<Num> &accounts)
     {
         return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds(accounts));
@@ -78,9 +78,9 @@ private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
     void init()
     {
-        hotel->store.runAll("delete from account; update master_base set charge = 0, pay = 0, link_id = 0");
+        hotel->database.runAll("delete from account; update master_base set charge = 0, pay = 0, link_id = 0");
         guests.clear();
-        for (const auto &stay : hotel->store.rows("select id from master_base where sta = 'I' and master_id = id"))
+        for (const auto &stay : hotel->database.rows("select id from master_base where sta = 'I' and master_id = id"))
             guests.append(value(stay, "id").toDouble());
     }
 
@@ -89,22 +89,24 @@ private Q_SLOTS:
         const auto [guest, other] = std::pair(guests[0], guests[1]);
         const auto minibar = postLine(guest, "2020", 58), room = postLine(guest, "1000", 388.1);
         const auto wrongLines = QStringList{minibar.toString()};
-        hotel->store.run("update account set gen_date = datetime(gen_date, '-9 hours')");
+        hotel->database.run("update account set gen_date = datetime(gen_date, '-9 hours')");
         callAndWait(AccountFacadeService::balanceAccountReason, wrongLines, guest.toString(), "typed twice");
         QVERIFY2(
-            cell("select gen_date > datetime('now', 'localtime', '-1 hour') from account where accnt = ? and charge "
-                 "= -58",
-                 guest)
+            queryValue(
+                "select gen_date > datetime('now', 'localtime', '-1 hour') from account where accnt = ? and charge "
+                "= -58",
+                guest)
                 .toInt(),
             "the reversal must belong to the current shift");
         QCOMPARE(balance(guest), Money(388.1));
         callAndWait(AccountFacadeService::balanceAccountReason, wrongLines, guest.toString(), "typed twice");
-        QVERIFY2(!lastRefusal.isEmpty(), "a reversed line can't be reversed again");
+        QVERIFY2(!lastServerError.isEmpty(), "a reversed line can't be reversed again");
 
         // Another cashier posted the line yesterday. After it is split, both parts keep the cashier and the date.
-        hotel->store.run("update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
-                         "3 where id = ?",
-                         {room.toDouble()});
+        hotel->database.run(
+            "update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
+            "3 where id = ?",
+            {room.toDouble()});
         FolioRequest split;
         split.lineToSplit = loadOpenLines(guest).value(0);
         split.splitAmount = 88.05;
@@ -112,13 +114,13 @@ private Q_SLOTS:
         QCOMPARE(loadOpenLines(guest).size(), 2);
         QCOMPARE(balance(guest), Money(388.1));
         QCOMPARE(
-            hotel->store
+            hotel->database
                 .cell("select total(charge) from account where create_user = 'CHEN' and cashier = 3 and biz_date < "
                       "(select biz_date from business_day)")
                 .toDouble(),
             388.1);
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
-        QVERIFY2(!lastRefusal.isEmpty(), "repeating a split must not split the line twice");
+        QVERIFY2(!lastServerError.isEmpty(), "repeating a split must not split the line twice");
 
         callAndWait(AccountFacadeService::transferAccount, guest.toString(), other.toString(), "F", 1, "company pays",
                     QStringList{room.toString()}, "");
@@ -127,14 +129,16 @@ private Q_SLOTS:
         QCOMPARE(loadOpenLines(guest).size(), 1);
 
         // A payment that a company owes is split. The debt of the company stays the same.
-        const auto companyDebt = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
+        const auto companyDebt = [&] {
+            return queryValue("select balance from receivable where id = ?", 801).toDouble();
+        };
         const auto debtBeforeSplit = companyDebt();
         split.lineToSplit.id = postLine(other, "9500", 0, 300, "CAR801");
         split.lineToSplit.charge = 0;
         split.lineToSplit.pay = 300;
         split.splitAmount = 100;
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
-        QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
+        QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
         QCOMPARE(companyDebt(), debtBeforeSplit + 300);
     }
 
@@ -147,8 +151,8 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), cancelledReservation, "", "", "F");
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{cancelledReservation}}.toDto()),
                  "0.00,200.00");
-        QVERIFY2(postLine(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastRefusal));
-        QVERIFY2(checkOut({cancelledReservation}) > 0, qPrintable(lastRefusal));
+        QVERIFY2(postLine(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastServerError));
+        QVERIFY2(checkOut({cancelledReservation}) > 0, qPrintable(lastServerError));
         QVERIFY2(!(postLine(cancelledReservation, "9001", 0, -200) > 0), "a settled folio must reject postings");
         QCOMPARE(balance(otherReservation), Money(-500));
     }
@@ -157,20 +161,21 @@ private Q_SLOTS:
     void chargesOfRemovedGuestMoveToMainGuest()
     {
         const auto guest = guests[0], sharer = guests[1];
-        hotel->store.run("update master_base set master_id = ? where id = ?", {guest.toDouble(), sharer.toDouble()});
+        hotel->database.run("update master_base set master_id = ? where id = ?", {guest.toDouble(), sharer.toDouble()});
         postLine(sharer, "2020", 58);
         callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), sharer);
         QCOMPARE(balance(guest), Money(58));
 
         // Undo the check-in of one of two guests, and then of both.
         const auto checkedInGuests = [&] {
-            return hotel->store
+            return hotel->database
                 .cell("select count(*) from master_base where master_id = ? and sta = 'I'", {guests[3].toDouble()})
                 .toInt();
         };
-        hotel->store.run("update master_base set (master_id, rmno) = (select id, rmno from master_base where id = ?) "
-                         "where id = ?",
-                         {guests[3].toDouble(), guests[4].toDouble()});
+        hotel->database.run(
+            "update master_base set (master_id, rmno) = (select id, rmno from master_base where id = ?) "
+            "where id = ?",
+            {guests[3].toDouble(), guests[4].toDouble()});
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guests[4], true);
         QCOMPARE(checkedInGuests(), 1);
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{guests[4].toString()});
@@ -181,35 +186,35 @@ private Q_SLOTS:
         const auto guestWithDeposit = guests[2];
         const auto deposit = postLine(guestWithDeposit, "9000", 0, 500);
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{deposit.toString()},
                     guestWithDeposit.toString(), "");
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
-        QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
+        QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
 
         // The room of the cancelled guest has been given to another guest.
         const Num cancelledStay =
-            hotel->store.cell("select min(id) from master_base where sta = 'R' and rmno <> ''").toDouble();
-        hotel->store.run(
+            hotel->database.cell("select min(id) from master_base where sta = 'R' and rmno <> ''").toDouble();
+        hotel->database.run(
             "update master_base set sta = 'X', rmno = (select rmno from master_base where id = ?2) where id = ?1",
             {cancelledStay.toDouble(), guest.toDouble()});
         auto cancelled = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), cancelledStay);
         cancelled.masterBase.rmno = "";
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), cancelled);
-        QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
+        QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
 
         const Num houseAccount = 10090;
         const auto settlementId = checkOut({houseAccount});
         callAndWait(AccountSubFacadeService::revocationCheckOut,
                     FolioRequest{{houseAccount}, {}, settlementId}.toDto());
-        QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
+        QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
     }
 
     void closedShiftRefusesPostings()
     {
         using namespace AccountCashierLogFacadeService;
         callAndWait(updateCloseCahsier, HotelIds(), "LIN", "", "1", QDateTime());
-        QVERIFY(!(postLine(guests[0], "9000", 0, 100) > 0) && !lastRefusal.isEmpty());
+        QVERIFY(!(postLine(guests[0], "9000", 0, 100) > 0) && !lastServerError.isEmpty());
         callAndWait(updateOpenCahsier, HotelIds(), "LIN", "", "1", QDateTime());
         QVERIFY(postLine(guests[0], "9000", 0, 100) > 0);
     }
@@ -235,15 +240,15 @@ private Q_SLOTS:
                                       {this, [&](const Fault &) { done = true; }});
             waitUntilDone(done);
             QVERIFY(settlementId > 0);
-            QCOMPARE(cell("select max(close_id) from account where accnt = ?", guest), settlementId.toString());
+            QCOMPARE(queryValue("select max(close_id) from account where accnt = ?", guest), settlementId.toString());
         }
         QCOMPARE(loadOpenLines(guest).size(), 1);
         const QStringList settledLines{lines[0].toString()};
         callAndWait(AccountFacadeService::balanceAccountReason, settledLines, guest.toString(), "");
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
         callAndWait(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "",
                     settledLines, "");
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
         QCOMPARE(balance(guest), Money(388));
     }
 
@@ -278,8 +283,8 @@ private Q_SLOTS:
         QCOMPARE(value(settlements.value(settlements.size() - 1), "closeId").toDouble(), settlementIds[0].toDouble());
         callAndWait(AccountSubFacadeService::revocationCheckOut,
                     FolioRequest{{guests[0]}, {}, settlementIds[0]}.toDto());
-        QCOMPARE(cell("select sta from master_base where id = ?", guests[0]), "I");
-        QCOMPARE(cell("select sta from master_base where id = ?", guests[1]), "O");
+        QCOMPARE(queryValue("select sta from master_base where id = ?", guests[0]), "I");
+        QCOMPARE(queryValue("select sta from master_base where id = ?", guests[1]), "O");
         callAndWait(AccountSubFacadeService::revocationCheckOut,
                     FolioRequest{{guests[1]}, {}, settlementIds[1]}.toDto());
     }
@@ -289,8 +294,8 @@ private Q_SLOTS:
     {
         const auto mainGuest = guests[0], sharer = guests[1], otherGuest = guests[2];
         const auto moveSharerTo = [&](Num newMainGuest) {
-            hotel->store.run("update master_base set master_id = ? where id = ?",
-                             {newMainGuest.toDouble(), sharer.toDouble()});
+            hotel->database.run("update master_base set master_id = ? where id = ?",
+                                {newMainGuest.toDouble(), sharer.toDouble()});
         };
         moveSharerTo(mainGuest);
         const QList<Num> lines{postLine(mainGuest, "2020", 60), postLine(sharer, "2020", 30),
@@ -310,8 +315,8 @@ private Q_SLOTS:
             request.accntType = kind;
             request.closeIds = {bill};
             callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
-            return lastRefusal.isEmpty()
-                       ? hotel->store.cell("select accnt || ' ' || amount from receipt where close_id = ?", {bill})
+            return lastServerError.isEmpty()
+                       ? hotel->database.cell("select accnt || ' ' || amount from receipt where close_id = ?", {bill})
                              .toString()
                        : "refused";
         };
@@ -359,7 +364,7 @@ private Q_SLOTS:
                 line.charge -= amount;
                 line.actFlag = flag;
                 line.transAccnt = targetAccount;
-                FolioChanges::changeLines({line}, "Minibar", newTimestamp(), send, done, failed);
+                FolioChanges::sendLineChanges({line}, "Minibar", newTimestamp(), send, done, failed);
             };
         };
         const FolioChanges::SendRequest split = [&](const Callback<> &done, const Callback<Fault> &failed) {
@@ -405,7 +410,8 @@ private Q_SLOTS:
             InvoceDto::requestInvoice(request, guest.toString(), newTimestamp(), done, failed);
         };
         OfflineCreditExtend guarantee;
-        guarantee.masterId = hotel->store.cell("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
+        guarantee.masterId =
+            hotel->database.cell("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
         guarantee.checkOut = QDateTime::currentDateTime().addDays(100);
         const auto send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             guarantee.checkOut = guarantee.checkOut.addDays(1);
@@ -419,7 +425,7 @@ private Q_SLOTS:
             return int(loadOpenLines(guest).size() +
                        callAndWait(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest)
                            .size()) +
-                   hotel->store
+                   hotel->database
                        .cell("select (select count(*) from rental) + (select count(*) from article_receipt_master) + "
                              "(select count(*) from receipt) + (select count(*) from offline_credit_extend)")
                        .toInt();
@@ -428,7 +434,7 @@ private Q_SLOTS:
         struct LostReply
         {
             const char *call, *query;
-            Request send;
+            RequestFunction send;
             int addedEntries;               // change in the number of entries that countEntries() returns
             bool hasSimilarEntries = false; // whether similar entries are listed before the request is sent
         };
@@ -528,8 +534,8 @@ private Q_SLOTS:
     void similarEntryIsNotMistakenForLostOne_data()
     {
         QTest::addColumn<QString>("call");
-        QTest::addColumn<Request>("request");
-        const auto addRow = [](const char *call, const Request &request) {
+        QTest::addColumn<RequestFunction>("request");
+        const auto addRow = [](const char *call, const RequestFunction &request) {
             QTest::addRow("%s", call) << call << request;
         };
         const auto guest = guests[0];
@@ -553,20 +559,20 @@ private Q_SLOTS:
         });
         addRow("breakFastUsed", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
             const auto meals =
-                hotel->store.rowsWithFieldNames("select * from meal_today where quantity - quantity_used > 1");
+                hotel->database.rowsWithFieldNames("select * from meal_today where quantity - quantity_used > 1");
             useMeal(toRecord<PackageBfDetail>(meals.last()), 1, {}, done, failed);
         });
         addRow("savePosAccntToMaster", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
             PosBfStation station;
             station.taCode = "2000";
-            chargeMealToRoom(cell("select rmno from master_base where id = ?", guest), station, done, failed);
+            chargeMealToRoom(queryValue("select rmno from master_base where id = ?", guest), station, done, failed);
         });
         addRow("addAccountByType", [](const Callback<> &done, const Callback<Fault> &failed) {
             CardBase card;
             card.innerCardNo = "1";
             card.id = 1;
-            openCardAccount(card, "MON", "Dining", "", newTimestamp(),
-                            {done, [done](const CardAccountMaster &) { done(); }}, failed);
+            createCardAccount(card, "MON", "Dining", "", newTimestamp(),
+                              {done, [done](const CardAccountMaster &) { done(); }}, failed);
         });
         addRow("addArAccount", [](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto account;
@@ -595,7 +601,7 @@ private Q_SLOTS:
     void similarEntryIsNotMistakenForLostOne()
     {
         QFETCH(QString, call);
-        QFETCH(Request, request);
+        QFETCH(RequestFunction, request);
         const auto firstFault = runAndGetFault(request);
         QVERIFY2(!firstFault, firstFault ? qPrintable(firstFault->faultString) : "");
         for (const auto *kind : {"lost", "colleague"}) {
@@ -616,9 +622,9 @@ private Q_SLOTS:
     void linkedRoomsAreChargedOnce()
     {
         const auto firstRoom = guests[0].toString(), bothRooms = FolioRequest::joinIds(guests.mid(0, 2));
-        hotel->store.run("update master_base set link_id = 1 where id in (" + bothRooms + ')');
-        hotel->store.run("create trigger free after insert on account when new.accnt = " + firstRoom +
-                         " begin delete from account where id = new.id; end");
+        hotel->database.run("update master_base set link_id = 1 where id in (" + bothRooms + ')');
+        hotel->database.run("create trigger free after insert on account when new.accnt = " + firstRoom +
+                            " begin delete from account where id = new.id; end");
         AccountDto roomCharge;
         roomCharge.fixedCharge = FixedCharge();
         roomCharge.fixedCharge->taCode = "group";
@@ -628,14 +634,14 @@ private Q_SLOTS:
         const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioChanges::addRoomCharge(roomCharge, "201", newTimestamp(), done, failed);
         });
-        hotel->store.run("drop trigger free");
+        hotel->database.run("drop trigger free");
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
     }
 
     // The server calculated the commission. A user who raises it can't approve it.
     void userCannotApproveRaisedCommission()
     {
-        hotel->store.run("update cms_list set is_auto = 'T', create_user = 'ZHOU', amount = 38 where sta = 'I'");
+        hotel->database.run("update cms_list set is_auto = 'T', create_user = 'ZHOU', amount = 38 where sta = 'I'");
         const auto newCommissions = [&] {
             CmsList filter;
             filter.sta = CommissionSta::New;
@@ -658,7 +664,7 @@ private Q_SLOTS:
     void commissionPaymentIsMatchedByRecords()
     {
         const auto payCommission = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            hotel->store.run("insert into cms_list(sta, accnt, belong_id, amount) values ('A', 1, 3, 50)");
+            hotel->database.run("insert into cms_list(sta, accnt, belong_id, amount) values ('A', 1, 3, 50)");
             CmsList filter;
             filter.sta = CommissionSta::Audited;
             const auto approvedCommissions =
@@ -724,12 +730,12 @@ private Q_SLOTS:
             return callAndWait(AccountFacadeService::scanAndCharge, payment, phoneCode, groupId, hotelId, "ALIPAY", "",
                                "", "", "", "");
         };
-        QVERIFY(!(payByPhone("280000000000000013") > 0) && !lastRefusal.isEmpty());
+        QVERIFY(!(payByPhone("280000000000000013") > 0) && !lastServerError.isEmpty());
         QVERIFY(payByPhone("280000000000000001") > 0);
 
         const auto setMarketplace = [&](const char *webClass) {
-            hotel->store.run("insert or replace into master_sub(id, web_class) values (?, ?)",
-                             {guest.toDouble(), webClass});
+            hotel->database.run("insert or replace into master_sub(id, web_class) values (?, ?)",
+                                {guest.toDouble(), webClass});
         };
         setMarketplace("TAOBAO_FACE");
         OfflineCreditCancel cancellation;
@@ -745,10 +751,10 @@ private Q_SLOTS:
                         bill["accounts"].toString(), balance, "");
         };
         checkOut(150);
-        QVERIFY2(!lastRefusal.isEmpty(), "an outdated balance must be rejected");
+        QVERIFY2(!lastServerError.isEmpty(), "an outdated balance must be rejected");
         checkOut(200);
-        QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
-        QCOMPARE(cell("select sta from master_base where id = ?", guest), "O");
+        QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
+        QCOMPARE(queryValue("select sta from master_base where id = ?", guest), "O");
         QVERIFY(loadOpenLines(guest).isEmpty());
     }
 
@@ -758,7 +764,7 @@ private Q_SLOTS:
     {
         const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
         const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
-        hotel->store.run("delete from scan_log");
+        hotel->database.run("delete from scan_log");
         Account line;
         line.accnt = guests[0];
         line.taCode = "9200";
@@ -786,9 +792,9 @@ private Q_SLOTS:
         Deposits::ensureNonePending({guests[1], guests[0]}, {this, [&] { outcome = "nothing pending"; }}, failed);
         QTRY_COMPARE(outcome, "pending");
 
-        hotel->store.run("insert into scan_log(scan_channel, log_type, accnt_type, master_id, accnt, total_fee, "
-                         "create_datetime, posted) values ('ALIPAY', 'NOT_IN_PMS', 'FO', ?1, ?1, 100, ?2, 0)",
-                         {line.accnt.toDouble(), line.genDate});
+        hotel->database.run("insert into scan_log(scan_channel, log_type, accnt_type, master_id, accnt, total_fee, "
+                            "create_datetime, posted) values ('ALIPAY', 'NOT_IN_PMS', 'FO', ?1, ?1, 100, ?2, 0)",
+                            {line.accnt.toDouble(), line.genDate});
         line.taCode = "9200";
         QCOMPARE(payByPhoneCode("280000000000000003"), "paid");
         QCOMPARE(balance(guests[0]), Money(-100));
@@ -814,9 +820,10 @@ private Q_SLOTS:
             Deposits::postPaymentOrCharge(line, {this, [&, amount](Num) { paid << amount; }}, failed);
         };
         const auto postedAmounts = [&] {
-            return cell("select group_concat(cast(pay as integer)) from (select pay from account where accnt = ? and "
-                        "pay > 0 order by id)",
-                        guests[0]);
+            return queryValue(
+                "select group_concat(cast(pay as integer)) from (select pay from account where accnt = ? and "
+                "pay > 0 order by id)",
+                guests[0]);
         };
         simulateFailure(*hotel, "saveAccount", "lost");
         payCash(100);
@@ -842,7 +849,7 @@ private Q_SLOTS:
         QTRY_VERIFY(fault);
         std::exchange(fault, {})->resendEarlierRequestAndRetry();
         QTRY_VERIFY(fault);
-        QVERIFY(fault->isUserInformed && PendingRequest::isAlreadySent(*fault) && !isNonePending);
+        QVERIFY(fault->isUserInformed && PendingRequest::isAlreadySentFault(*fault) && !isNonePending);
         QCOMPARE(postedAmounts(), "100,70,30");
         Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(isNonePending);
@@ -859,7 +866,7 @@ private Q_SLOTS:
         PendingRequest::find(*std::exchange(fault, {})).value(0).markDoneWithoutReply();
         retries[1]();
         QTRY_VERIFY(fault);
-        QVERIFY(PendingRequest::isAlreadySent(*fault));
+        QVERIFY(PendingRequest::isAlreadySentFault(*fault));
         retries[0]();
         QTRY_COMPARE(paid.last(), 20.);
         QCOMPARE(postedAmounts(), "100,70,30,20");
@@ -902,7 +909,7 @@ private Q_SLOTS:
             QVERIFY2(fault->faultString.contains("100.00") && fault->faultString.contains("58.00") == isChargeNamed,
                      qPrintable(fault->faultString));
         }
-        QCOMPARE(cell("select count(*) from account where accnt = ? and charge > 0", guests[0]), "0");
+        QCOMPARE(queryValue("select count(*) from account where accnt = ? and charge > 0", guests[0]), "0");
     }
 
     // A half-day charge, or a minibar charge transferred from a friend's room, was lost just before the check-out.
@@ -935,7 +942,7 @@ private Q_SLOTS:
             const char *call;
             QList<Num> departingGuests;
             Num unaffectedGuest;
-            Request send;
+            RequestFunction send;
         };
         for (const auto &[call, departingGuests, unaffectedGuest, send] :
              {LostRequest{"addRoomCharge",
@@ -948,8 +955,8 @@ private Q_SLOTS:
                           {lunchLine.accnt, other},
                           guests[2],
                           [&](const Callback<> &done, const Callback<Fault> &failed) {
-                              FolioChanges::changeLines({minibarLine, lunchLine}, "Minibar", newTimestamp(), transfer,
-                                                        done, failed);
+                              FolioChanges::sendLineChanges({minibarLine, lunchLine}, "Minibar", newTimestamp(),
+                                                            transfer, done, failed);
                           }}}) {
             simulateFailure(*hotel, call, "lost");
             QVERIFY(runAndGetFault(send));
@@ -971,8 +978,8 @@ private Q_SLOTS:
             std::optional<Fault> blocked;
             const Num breakfast = minibar.toDouble() + 2;
             for (const auto line : {breakfast, minibar})
-                FolioChanges::ensureNoPendingChangesTo({line}, {this, [&] { ++approvedLines; }},
-                                                       {this, [&](const Fault &error) { blocked = error; }});
+                FolioChanges::ensureNoPendingLineChanges({line}, {this, [&] { ++approvedLines; }},
+                                                         {this, [&](const Fault &error) { blocked = error; }});
             QTRY_COMPARE(approvedLines + blocked.has_value(), 2);
             QCOMPARE(blocked.has_value(), unaffectedGuest == guests[2]);
             fault->resendEarlierRequestAndRetry();
@@ -989,40 +996,40 @@ private Q_SLOTS:
             postLine(guest, "1000", 100);
         postLine(rooms[0], "9000", 0, 250);
         checkOut(rooms);
-        QVERIFY2(lastRefusal.contains("50.00"), qPrintable(lastRefusal));
-        QCOMPARE(cell("select sta from master_base where id = ?", rooms[1]), "I");
+        QVERIFY2(lastServerError.contains("50.00"), qPrintable(lastServerError));
+        QCOMPARE(queryValue("select sta from master_base where id = ?", rooms[1]), "I");
 
-        hotel->store.run("update master_base set dep = datetime('now', 'localtime', '2 days') where id = ?",
-                         {rooms[1].toDouble()});
+        hotel->database.run("update master_base set dep = datetime('now', 'localtime', '2 days') where id = ?",
+                            {rooms[1].toDouble()});
         const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{rooms}.toDto());
-        QVERIFY2(questions.join(' ').contains(cell("select rmno from master_base where id = ?", rooms[1])),
+        QVERIFY2(questions.join(' ').contains(queryValue("select rmno from master_base where id = ?", rooms[1])),
                  "the question must name the room that is booked longer");
 
         postLine(rooms[0], "9100", 0, 50);
         const auto settlementId = checkOut(rooms);
-        QVERIFY2(settlementId > 0, qPrintable(lastRefusal));
+        QVERIFY2(settlementId > 0, qPrintable(lastServerError));
         QCOMPARE(checkOut(rooms), settlementId); // a repeated request returns the same settlement
         const auto roomStateQuery =
             "select occ_sta || room_sta from room_now where code = (select rmno from master_base where "
             "id = ?)";
         for (const auto guest : rooms) {
-            QCOMPARE(cell(roomStateQuery, guest), "VD");
+            QCOMPARE(queryValue(roomStateQuery, guest), "VD");
             QVERIFY(loadOpenLines(guest).isEmpty());
-            QCOMPARE(cell("select charge || ' ' || pay from master_base where id = ?", guest),
+            QCOMPARE(queryValue("select charge || ' ' || pay from master_base where id = ?", guest),
                      "100 100"); // the folio is settled, no matter which account paid
         }
         QVERIFY(!(postLine(rooms[0], "2020", 5) > 0));
 
         callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{rooms[0]}, {}, settlementId}.toDto());
-        QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
-        QCOMPARE(cell(roomStateQuery, rooms[1]).left(1), "O");
+        QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
+        QCOMPARE(queryValue(roomStateQuery, rooms[1]).left(1), "O");
         QCOMPARE(loadOpenLines(rooms[0]).size(), 3);
-        QVERIFY(
-            cell("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1]).toInt());
+        QVERIFY(queryValue("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1])
+                    .toInt());
 
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{rooms[2]}}.toDto());
-        QCOMPARE(cell("select sta from master_base where id = ?", rooms[2]), "S");
-        QCOMPARE(cell(roomStateQuery, rooms[2]), "VD");
+        QCOMPARE(queryValue("select sta from master_base where id = ?", rooms[2]), "S");
+        QCOMPARE(queryValue(roomStateQuery, rooms[2]), "VD");
         QVERIFY2(postLine(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
     }
 
@@ -1046,12 +1053,12 @@ private Q_SLOTS:
                  "settled lines must be neither due nor credited");
         otherCheckOut.closeId = checkOut({otherGuest});
         callAndWait(AccountSubFacadeService::revocationCheckOut, jointSettlement.toDto());
-        QVERIFY2(lastRefusal.contains(cell("select rmno from master_base where id = ?", otherGuest)),
-                 qPrintable(lastRefusal));
+        QVERIFY2(lastServerError.contains(queryValue("select rmno from master_base where id = ?", otherGuest)),
+                 qPrintable(lastServerError));
         QCOMPARE(balance(host), Money(8));
         for (const auto &request : {otherCheckOut, jointSettlement}) {
             callAndWait(AccountSubFacadeService::revocationCheckOut, request.toDto());
-            QCOMPARE(lastRefusal, "");
+            QCOMPARE(lastServerError, "");
         }
         QCOMPARE(balance(host), Money(-22));
         QCOMPARE(balance(otherGuest), Money(30));
@@ -1064,11 +1071,13 @@ private Q_SLOTS:
     void undoneCheckOutRestoresNights()
     {
         const auto guest = guests[4];
-        const auto room = cell("select rmno from master_base where id = ?", guest);
+        const auto room = queryValue("select rmno from master_base where id = ?", guest);
         const auto noonIn = [&](int days) { return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)); };
-        const auto stayState = [&] { return cell("select sta || ' ' || dep from master_base where id = ?", guest); };
+        const auto stayState = [&] {
+            return queryValue("select sta || ' ' || dep from master_base where id = ?", guest);
+        };
         const auto inHouseUntil = [](const QDateTime &day) { return "I " + day.toString("yyyy-MM-dd HH:mm:ss"); };
-        hotel->store.run("update master_base set dep = ? where id = ?", {noonIn(3), guest.toDouble()});
+        hotel->database.run("update master_base set dep = ? where id = ?", {noonIn(3), guest.toDouble()});
 
         for (const bool isPaid : {true, false}) {
             const auto settlementId = isPaid ? checkOut({guest}) : Num();
@@ -1076,17 +1085,18 @@ private Q_SLOTS:
                 callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{guest}}.toDto());
             QVERIFY(!stayState().startsWith("I"));
             // The room is reserved for another guest from the night after the next one.
-            hotel->store.run("insert into master_base(id, master_id, sta, rmno, arr, dep) values (7, 7, 'R', ?, ?, ?)",
-                             {room, noonIn(2), noonIn(4)});
+            hotel->database.run(
+                "insert into master_base(id, master_id, sta, rmno, arr, dep) values (7, 7, 'R', ?, ?, ?)",
+                {room, noonIn(2), noonIn(4)});
             callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
-            QVERIFY(lastRefusal.contains(room));
+            QVERIFY(lastServerError.contains(room));
             if (isPaid) {
                 callAndWait(AccountSubFacadeService::revocationCheckOut,
                             FolioRequest{{guest}, {}, settlementId}.toDto());
-                QVERIFY(lastRefusal.contains(room));
+                QVERIFY(lastServerError.contains(room));
             }
             QVERIFY(!stayState().startsWith("I"));
-            hotel->store.run("delete from master_base where id = 7");
+            hotel->database.run("delete from master_base where id = 7");
             callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
             QCOMPARE(stayState(), inHouseUntil(noonIn(3)));
             QVERIFY2(callAndWait(AccountFacadeService::listAccountClose, guest).isEmpty(),
@@ -1104,21 +1114,21 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[0]);
         linkRooms(0, 3);
         auto main = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[0]);
-        main.masterLiveList = {StayDesk::newSharer(main)};
+        main.masterLiveList = {StayDesk::createSharer(main)};
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), main);
         QCOMPARE(findAccountsOnSameBill(guests[0]), (QList{guests[0], guests[3]}));
         QCOMPARE(findAccountsOnSameBill(guests[1]), (QList{guests[1], guests[2]}));
-        QCOMPARE(cell("select count(distinct link_id) from master_base where master_id = ?", guests[0]), "1");
+        QCOMPARE(queryValue("select count(distinct link_id) from master_base where master_id = ?", guests[0]), "1");
         callAndWait(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[1]);
-        QCOMPARE(cell("select link_id from master_base where id = ?", guests[2]), "0");
+        QCOMPARE(queryValue("select link_id from master_base where id = ?", guests[2]), "0");
     }
 
     void groupSettlementIncludesItsMembers()
     {
         const Num group = guests[0];
-        hotel->store.run("update master_base set rsv_id = ?1, grp_accnt = iif(id = ?1, 0, ?1), rsv_class = iif(id = "
-                         "?1, 'G', 'F') where id in (?1, ?2, ?3)",
-                         {group.toDouble(), guests[1].toDouble(), guests[2].toDouble()});
+        hotel->database.run("update master_base set rsv_id = ?1, grp_accnt = iif(id = ?1, 0, ?1), rsv_class = iif(id = "
+                            "?1, 'G', 'F') where id in (?1, ?2, ?3)",
+                            {group.toDouble(), guests[1].toDouble(), guests[2].toDouble()});
         callAndWait(FMasterFacadeService::outGroup, HotelIds(),
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[1]));
         callAndWait(FMasterFacadeService::inGroup, HotelIds(), group,

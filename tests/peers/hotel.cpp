@@ -60,15 +60,15 @@ class HotelTest : public QObject
         call.destination = method.section('.', 0, 0);
         call.operation = method.section('.', 1);
         call.arguments = arguments;
-        call.success = Callback<QVariant>{this, [&](const QVariant &got) { answer = got, done = true; }};
-        call.failure = {this, [&](const Fault &got) { fault = got, done = true; }};
+        call.successCallback = Callback<QVariant>{this, [&](const QVariant &got) { answer = got, done = true; }};
+        call.failureCallback = {this, [&](const Fault &got) { fault = got, done = true; }};
         Service::send(call);
         if (!QTest::qWaitFor([&] { return done; }, 60000))
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer;
     }
 
-    QString postForm(const QString &path, const Http::Fields &fields = {})
+    QString postForm(const QString &path, const Http::FormFields &fields = {})
     {
         QString text;
         bool done = false;
@@ -167,7 +167,7 @@ private Q_SLOTS:
             knownVersions.insert(table->wireName, value(allTables["time." + table->wireName], "modifyDatetime"));
         QCOMPARE(changedTables(knownVersions).size(), 0);
         QTest::qWait(2);
-        hotel->store.run("update sys_option set set_value = 'T' where item = 'resrveSimple'");
+        hotel->database.run("update sys_option set set_value = 'T' where item = 'resrveSimple'");
         QCOMPARE(changedTables(knownVersions).keys(),
                  QStringList({"com.ostrel.entity.SysOption", "time.com.ostrel.entity.SysOption"}));
     }
@@ -295,14 +295,14 @@ private Q_SLOTS:
     {
         QFETCH(QString, field);
         QFETCH(QString, typed);
-        hotel->store.runAll("update master_guest set mobile = '139 0001-0002' where id = 10002;"
-                            "update master_base set rsv_man = 'Zhang Qiuyue' where id = 10102;"
-                            "update master_guest set name2 = 'Zhang Qiuyue' where id = 10006;"
-                            "update master_guest set name = '-' where id = 10103;"
-                            "update master_base set rsv_no = 'R10108' where id = 10003;"
-                            "update master_base set rmno = '201' where id = 10006;"
-                            "update master_base set rmno = '501', master_id = 10021 where id = 10013;"
-                            "update master_base set sta = 'N', arr = datetime(arr, '-1 day') where id = 10105");
+        hotel->database.runAll("update master_guest set mobile = '139 0001-0002' where id = 10002;"
+                               "update master_base set rsv_man = 'Zhang Qiuyue' where id = 10102;"
+                               "update master_guest set name2 = 'Zhang Qiuyue' where id = 10006;"
+                               "update master_guest set name = '-' where id = 10103;"
+                               "update master_base set rsv_no = 'R10108' where id = 10003;"
+                               "update master_base set rmno = '201' where id = 10006;"
+                               "update master_base set rmno = '501', master_id = 10021 where id = 10013;"
+                               "update master_base set sta = 'N', arr = datetime(arr, '-1 day') where id = 10105");
         const auto rows =
             field.isEmpty() ? value(callMethod("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()
                             : value(callMethod("fMasterFacadeService.listReserve1",
@@ -324,7 +324,7 @@ private Q_SLOTS:
                 .value(0);
         };
         const auto highest = [this](const char *column) {
-            return hotel->store.cell(
+            return hotel->database.cell(
                 QStringLiteral("select max(%1) from front_desk where sta in ('I', 'O', 'S')").arg(column));
         };
         QCOMPARE(value(firstStay({}), "arr"), highest("arr"));
@@ -361,8 +361,8 @@ private Q_SLOTS:
         const auto line =
             callMethod("fAccountFacade.saveAccount",
                        {QVariantMap{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}, {"createUser", "ZHOU"}}});
-        QCOMPARE(hotel->store.cell("select create_user || hotel_id from account where id = ?", {line}), "LIN9");
-        hotel->store.run("delete from account where id = ?", {line});
+        QCOMPARE(hotel->database.cell("select create_user || hotel_id from account where id = ?", {line}), "LIN9");
+        hotel->database.run("delete from account where id = ?", {line});
     }
 
     void changesToMissingRecordsAreRejected()
@@ -375,21 +375,21 @@ private Q_SLOTS:
             callMethod(call, arguments);
             QVERIFY2(fault.kind == Fault::Business, call);
         }
-        const auto cleanRoom = hotel->store.cell("select code from room_no where room_sta = 'R'");
+        const auto cleanRoom = hotel->database.cell("select code from room_no where room_sta = 'R'");
         callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {cleanRoom, "D"}); // the room had no temporary state
-        QCOMPARE(hotel->store.cell("select room_sta from room_no where code = ?", {cleanRoom}), "R");
+        QCOMPARE(hotel->database.cell("select room_sta from room_no where code = ?", {cleanRoom}), "R");
 
-        const auto printer = hotel->store.upsert("bill_printer", {{"billCode", "205"}});
+        const auto printer = hotel->database.upsert("bill_printer", {{"billCode", "205"}});
         callMethod("billFacadeService.deleteData", {QVariantMap{{"id", printer}}});
-        QVERIFY(hotel->store.cell("select 1 from bill_printer where id = ?", {printer}).isNull());
+        QVERIFY(hotel->database.cell("select 1 from bill_printer where id = ?", {printer}).isNull());
     }
 
     void rentalsAndVouchersAreFoundByStay()
     {
         // The guest in one of two linked rooms has borrowed an item. It is found through the other room.
         const auto linkedRoom =
-            hotel->store.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
-        hotel->store.run("insert into rental(accnt, sta) values (?, 'I')", {value(linkedRoom, "id")});
+            hotel->database.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
+        hotel->database.run("insert into rental(accnt, sta) values (?, 'I')", {value(linkedRoom, "id")});
         const QVariantMap query{{"accnt", value(linkedRoom, "link_id")}, {"sta", "I"}};
         QCOMPARE(callMethod("rentalFacadeService.countRental", {false, query}).toInt(), 0);
         QCOMPARE(callMethod("rentalFacadeService.countRental", {true, query}).toInt(), 1);
@@ -400,18 +400,18 @@ private Q_SLOTS:
         const auto nextVoucher =
             value(callMethod("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
         const auto line =
-            callMethod("fAccountFacade.updateAccountTano", {hotel->store.cell("select max(id) from account")});
+            callMethod("fAccountFacade.updateAccountTano", {hotel->database.cell("select max(id) from account")});
         QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), nextVoucher);
 
         // The initial data also contains a settlement for each guest who has already left.
-        const auto departedGuest = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
+        const auto departedGuest = hotel->database.cell("select id from master_base where sta = 'O' and charge > 0");
         QCOMPARE(callMethod("fAccountFacade.listAccountClose", {departedGuest}).toList().size(), 1);
 
         // A reservation with a room number is cancelled and then restored. It gets the same room again.
         const auto reservedRoom =
-            hotel->store.rows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
+            hotel->database.rows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
         const auto isReserved = [&] {
-            return hotel->store
+            return hotel->database
                 .cell("select 1 from master_base where rmno = ? and sta = 'R'", {value(reservedRoom, "rmno")})
                 .toBool();
         };
@@ -424,66 +424,69 @@ private Q_SLOTS:
     void correctedGuestDataReachesProfile()
     {
         // A corrected document number also changes the guest's profile.
-        const auto guest = hotel->store.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
-        hotel->store.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
-        QCOMPARE(hotel->store.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
+        const auto guest =
+            hotel->database.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
+        hotel->database.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
+        QCOMPARE(hotel->database.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
         // A corrected name also changes the profile, unless that has a different name.
         const auto renameGuest = [&](const char *name) {
-            hotel->store.run("update master_guest set name = ? where id = ?", {name, value(guest, "id")});
-            return hotel->store.cell("select name from guest_base where id = ?", {value(guest, "profile_id")});
+            hotel->database.run("update master_guest set name = ? where id = ?", {name, value(guest, "id")});
+            return hotel->database.cell("select name from guest_base where id = ?", {value(guest, "profile_id")});
         };
         QCOMPARE(renameGuest("Nora Berg"), "Nora Berg");
-        hotel->store.run("update guest_base set name = 'Nora Holm' where id = ?", {value(guest, "profile_id")});
+        hotel->database.run("update guest_base set name = 'Nora Holm' where id = ?", {value(guest, "profile_id")});
         QCOMPARE(renameGuest("Nora Beck"), "Nora Holm");
         // The type of the document changes together with its number. The profile isn't changed, because the document
         // may belong to another person.
-        hotel->store.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
-        QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
+        hotel->database.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
+        QCOMPARE(hotel->database.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
         // The document numbers of two guests who share a room were mixed up, and are corrected.
-        hotel->store.run("update master_base set master_id = 10010 where id = 10022");
-        const auto idNoOfFirstGuest = hotel->store.cell("select id_no from master_guest where id = 10010");
-        const auto idNoOfSecondGuest = hotel->store.cell("select id_no from master_guest where id = 10022");
-        hotel->store.run("update master_guest set id_no = ? where id = 10010", {idNoOfSecondGuest});
-        hotel->store.run("update master_guest set id_no = ? where id = 10022", {idNoOfFirstGuest});
+        hotel->database.run("update master_base set master_id = 10010 where id = 10022");
+        const auto idNoOfFirstGuest = hotel->database.cell("select id_no from master_guest where id = 10010");
+        const auto idNoOfSecondGuest = hotel->database.cell("select id_no from master_guest where id = 10022");
+        hotel->database.run("update master_guest set id_no = ? where id = 10010", {idNoOfSecondGuest});
+        hotel->database.run("update master_guest set id_no = ? where id = 10022", {idNoOfFirstGuest});
         const auto guestsWithMatchingProfile = [&] {
-            return hotel->store.cell("select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
-                                     "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
-                                     "l.mobile = g.mobile where g.id in (10010, 10022)");
+            return hotel->database.cell(
+                "select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
+                "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
+                "l.mobile = g.mobile where g.id in (10010, 10022)");
         };
         QCOMPARE(guestsWithMatchingProfile(), 2);
         // The first guest's number was entered for the second one, and is then corrected.
-        hotel->store.run("update master_guest set id_no = '', profile_id = 0 where id in (10010, 10022)");
+        hotel->database.run("update master_guest set id_no = '', profile_id = 0 where id in (10010, 10022)");
         for (const auto &[id, number] : {std::pair(10022, "P5"), {10010, "P5"}, {10022, ""}})
-            hotel->store.run("update master_guest set id_no = ? where id = ?", {number, id});
+            hotel->database.run("update master_guest set id_no = ? where id = ?", {number, id});
         QCOMPARE(guestsWithMatchingProfile(), 1);
-        hotel->store.run("update master_guest set id_no = 'P6' where id = 10022");
+        hotel->database.run("update master_guest set id_no = 'P6' where id = 10022");
         QCOMPARE(guestsWithMatchingProfile(), 2);
         // Guests without a document number have no profile.
-        hotel->store.run("update master_guest set id_no = '' where id in (10010, 10022)");
-        hotel->store.run("insert into guest_base(name, id_no) select name, '' from master_guest where id = 10010");
-        hotel->store.run("update master_guest set id_no = 'P9' where id = 10010");
-        QCOMPARE(hotel->store.cell("select count(*) from guest_base b join master_guest g on g.id = 10010 and g.name = "
-                                   "b.name where b.id_no = ''"),
-                 1);
+        hotel->database.run("update master_guest set id_no = '' where id in (10010, 10022)");
+        hotel->database.run("insert into guest_base(name, id_no) select name, '' from master_guest where id = 10010");
+        hotel->database.run("update master_guest set id_no = 'P9' where id = 10010");
+        QCOMPARE(
+            hotel->database.cell("select count(*) from guest_base b join master_guest g on g.id = 10010 and g.name = "
+                                 "b.name where b.id_no = ''"),
+            1);
     }
 
     // If there is a profile with the document number, a new stay is linked to it, even if the number is entered later.
     void returningGuestIsFoundByDocument()
     {
         const auto guestField = [&](const char *field, const QVariant &guest) {
-            return hotel->store.cell(QStringLiteral("select %1 from master_guest where id = ?").arg(field), {guest});
+            return hotel->database.cell(QStringLiteral("select %1 from master_guest where id = ?").arg(field), {guest});
         };
         const auto addGuest = [&](const char *number) {
-            return hotel->store.cell(
+            return hotel->database.cell(
                 "insert into master_guest(name, id_no, mobile) values ('Ida Again', ?, '555') returning id", {number});
         };
         const auto profile = guestField("profile_id", addGuest("P55x"));
         QVERIFY(profile.toInt() > 0);
-        hotel->store.run("update guest_type set vip = '2' where guest_id = ?", {profile});
+        hotel->database.run("update guest_type set vip = '2' where guest_id = ?", {profile});
         QCOMPARE(guestField("profile_id || ' ' || vip", addGuest("P55X")), profile.toString() + " 2");
         const auto guestWithoutDocument = addGuest("");
         QCOMPARE(guestField("profile_id", guestWithoutDocument), 0);
-        hotel->store.run("update master_guest set id_no = 'P55X' where id = ?", {guestWithoutDocument});
+        hotel->database.run("update master_guest set id_no = 'P55X' where id = ?", {guestWithoutDocument});
         QCOMPARE(guestField("profile_id || ' ' || vip", guestWithoutDocument), profile.toString() + " 2");
         const auto searchResult = [&](const char *name) {
             const auto rows =
@@ -513,7 +516,7 @@ private Q_SLOTS:
                                                         {"masterGuest", QVariantMap{{"name", "何"}}}}}}};
         callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
         QCOMPARE(fault.kind, Fault::Business); // the room is occupied
-        hotel->store.run("update master_base set sta = 'O' where rmno = '210'");
+        hotel->database.run("update master_base set sta = 'O' where rmno = '210'");
 
         const auto saved = callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
         const auto id = value(saved, "masterBase.id");
@@ -526,7 +529,7 @@ private Q_SLOTS:
         QCOMPARE(callMethod("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
 
         // Guests who arrive before 6:00 have breakfast on the same day.
-        QCOMPARE(hotel->store.cell("select count(*) from meal_today where accnt = ?", {id.toString()}),
+        QCOMPARE(hotel->database.cell("select count(*) from meal_today where accnt = ?", {id.toString()}),
                  int(QTime::currentTime() < QTime(6, 0)));
 
         QVERIFY(
@@ -536,10 +539,11 @@ private Q_SLOTS:
         QCOMPARE(value(callMethod("fAccountFacade.listAccountByAccntWithPage", {id, true, true, 0, 100}), "totalRows"),
                  1);
 
-        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-2 days')");
+        hotel->database.run("update business_day set biz_date = datetime(biz_date, '-2 days')");
         PracticeHotel reopenedHotel(temporaryFolder.filePath("hotel.db"));
         QCOMPARE(reopenedHotel.businessDate().date(), QDate::currentDate());
-        const auto departure = reopenedHotel.store.cell("select dep from master_base where id = ?", {id}).toDateTime();
+        const auto departure =
+            reopenedHotel.database.cell("select dep from master_base where id = ?", {id}).toDateTime();
         QVERIFY2(departure.date() == QDate::currentDate().addDays(4),
                  "the departure must move together with the business date");
     }
@@ -558,7 +562,7 @@ private Q_SLOTS:
         // The digit in a company's flags is its number of files, up to nine.
         for (const auto &[files, flag] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
             callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
-            QCOMPARE(hotel->store.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), flag);
+            QCOMPARE(hotel->database.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), flag);
         }
     }
 
@@ -612,21 +616,22 @@ private Q_SLOTS:
     {
         const auto file = temporaryFolder.filePath("english.db");
         useEnglishNames = true;
-        PracticeHotel(file).store.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
+        PracticeHotel(file).database.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
         useEnglishNames = false;
         PracticeHotel hotel(file); // opens the existing database
-        QVERIFY(!hotel.store.rows("select 1 from guest_base where remark = 'mine'").isEmpty());
-        QCOMPARE(hotel.store.cell("select group_concat(text) from (select name as text from master_guest union select "
-                                  "name from guest_base union select name from member union select rsv_man from "
-                                  "master_base union select header || body from async_message union select header || "
-                                  "body from alarm_clock union select content from message_locator union select "
-                                  "descript from room_type) where text glob "
-                                  "'*[一-龥]*'"),
-                 QVariant());
-        hotel.store.run("update master_base set remark = 'late' where id = (select min(id) from master_base)");
-        QCOMPARE(hotel.store.cell("select group_concat(descript) from change_log"), "Remark");
+        QVERIFY(!hotel.database.rows("select 1 from guest_base where remark = 'mine'").isEmpty());
+        QCOMPARE(
+            hotel.database.cell("select group_concat(text) from (select name as text from master_guest union select "
+                                "name from guest_base union select name from member union select rsv_man from "
+                                "master_base union select header || body from async_message union select header || "
+                                "body from alarm_clock union select content from message_locator union select "
+                                "descript from room_type) where text glob "
+                                "'*[一-龥]*'"),
+            QVariant());
+        hotel.database.run("update master_base set remark = 'late' where id = (select min(id) from master_base)");
+        QCOMPARE(hotel.database.cell("select group_concat(descript) from change_log"), "Remark");
         // The names of countries stay Chinese, because document readers return them in Chinese.
-        QCOMPARE(hotel.store.cell("select code from code_country where descript = '美国'"), "US");
+        QCOMPARE(hotel.database.cell("select code from code_country where descript = '美国'"), "US");
     }
 
     void simulatedFailuresAreApplied_data()

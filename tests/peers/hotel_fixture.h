@@ -34,7 +34,7 @@ inline std::unique_ptr<PracticeHotel> startHotelAndLogIn(const QString &folder)
 }
 
 // Downloads the hotel's codes and settings to the workstation.
-inline bool fetchCodes()
+inline bool fetchCodeTables()
 {
     SyncDBUtil sync;
     QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
@@ -76,16 +76,16 @@ inline void waitUntilDone(const bool &done)
         qFatal("no reply");
 }
 
-// Calls a remote method and waits for its result. If the server rejects the call, `lastRefusal` holds its message.
-inline QString lastRefusal;
+// Calls a remote method and waits for its result. If the server rejects the call, `lastServerError` holds its message.
+inline QString lastServerError;
 template <class Answer, class... Arguments, class... Given>
 Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...given)
 {
-    lastRefusal.clear();
+    lastServerError.clear();
     bool done = false;
     const QObject owner;
     const Callback<Fault> failed{&owner, [&](const Fault &fault) {
-                                     lastRefusal = fault.faultString;
+                                     lastServerError = fault.faultString;
                                      done = true;
                                  }};
     if constexpr (std::is_void_v<Answer>) {

@@ -20,11 +20,11 @@ class MemberCardsTest : public QObject
 
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
-    QStringList entriesWithoutUser;
+    QStringList requestsWithoutUser;
 
     double cardBalance(const char *column)
     {
-        return hotel->store.cell(QStringLiteral("select %1 from card_sum where card_no = 'V80001'").arg(column))
+        return hotel->database.cell(QStringLiteral("select %1 from card_sum where card_no = 'V80001'").arg(column))
             .toDouble();
     }
 
@@ -32,7 +32,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        PendingRequest::onUnknownCreator = [this](const PendingRequest &sent) { entriesWithoutUser << sent.text; };
+        PendingRequest::onUnknownCreator = [this](const PendingRequest &sent) { requestsWithoutUser << sent.text; };
     }
 
     void aFolioIsPaidFromTheCard_data()
@@ -52,7 +52,7 @@ private Q_SLOTS:
         const auto currentBalance = [&] { return cardBalance(qPrintable(balanceColumn)); };
         const auto initialBalance = currentBalance();
         Account payment;
-        payment.accnt = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        payment.accnt = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
         payment.taCode = code;
         payment.arrangeCode = "98";
         payment.cardNo = "V80001";
@@ -63,20 +63,21 @@ private Q_SLOTS:
         QTEST(initialBalance - currentBalance(), "deduction");
         // The server rejects a reversal of the card's entry alone, because the bill would stay paid.
         const auto cardEntries =
-            hotel->store.rows("select id, accnt from card_account where charge = 30 and struck = 0");
+            hotel->database.rows("select id, accnt from card_account where charge = 30 and struck = 0");
         for (const auto &entry : cardEntries)
             callAndWait(CardFacadeService::strikeAccount, QString::number(cardBalance("id")),
                         value(entry, "accnt").toString(), "", value(entry, "id").toString(), "", "wrong");
-        QCOMPARE(lastRefusal.isEmpty(), cardEntries.isEmpty());
+        QCOMPARE(lastServerError.isEmpty(), cardEntries.isEmpty());
         QTEST(initialBalance - currentBalance(), "deduction");
 
         payment.pay = 5000;
         callAndWait(AccountFacadeService::saveAccount, payment);
-        QVERIFY(!lastRefusal.isEmpty());
-        QCOMPARE(hotel->store.cell("select count(*) from account where pay = 5000 and ta_code = ?", {code}).toInt(), 0);
+        QVERIFY(!lastServerError.isEmpty());
+        QCOMPARE(hotel->database.cell("select count(*) from account where pay = 5000 and ta_code = ?", {code}).toInt(),
+                 0);
 
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, "", "wrong card");
-        QCOMPARE(lastRefusal, QString());
+        QCOMPARE(lastServerError, QString());
         QCOMPARE(currentBalance(), initialBalance);
     }
 
@@ -114,7 +115,7 @@ private Q_SLOTS:
                                                               savedPerson = holder.name + ' ' + holder.nation;
                                                           }});
             QTRY_COMPARE(savedPerson, QString(name) + ' ' + country);
-            QCOMPARE(hotel->store.cell("select count(*) from member where name = ?", {name}), 1);
+            QCOMPARE(hotel->database.cell("select count(*) from member where name = ?", {name}), 1);
             if (!member.person.idNo.isEmpty())
                 QVERIFY(!runAndGetFault(registerMember) && isAlreadyMember);
         }
@@ -133,7 +134,7 @@ private Q_SLOTS:
         QVERIFY(runAndGetFault(registerMember));
         DateUtils::setServerTimestamp(QDateTime::currentDateTime().addDays(1).toMSecsSinceEpoch());
         QVERIFY(!runAndGetFault(registerMember));
-        QCOMPARE(hotel->store.cell("select count(*) from member where name = 'Eva Sund'"), 1);
+        QCOMPARE(hotel->database.cell("select count(*) from member where name = 'Eva Sund'"), 1);
     }
 
     // In some hotels, the list of cards can't be searched. Members are then only found by their ID number; for others,
@@ -162,7 +163,7 @@ private Q_SLOTS:
         QVERIFY(retryFault && PendingRequest::isSafeToResend(*retryFault));
         lostRequest.discard(); // the user sends it again
         QVERIFY(!runAndGetFault(registerAsMember));
-        QCOMPARE(hotel->store.cell("select group_concat(name) from member where name like '% Holm'"),
+        QCOMPARE(hotel->database.cell("select group_concat(name) from member where name like '% Holm'"),
                  "Cy Holm,Di Holm");
     }
 
@@ -170,7 +171,7 @@ private Q_SLOTS:
     void heldAmountIsFrozen()
     {
         const auto frozen = cardBalance("freeze"), available = cardBalance("pay - charge") - frozen;
-        const int stay = hotel->store.cell("select min(id) from master_base where sta = 'I'").toInt();
+        const int stay = hotel->database.cell("select min(id) from master_base where sta = 'I'").toInt();
         Accredit hold;
         hold.taCode = "9400";
         hold.cardNo = "V80001";
@@ -178,9 +179,9 @@ private Q_SLOTS:
         callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
         QCOMPARE(cardBalance("freeze"), frozen + available);
         callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
 
-        const auto savedHold = [&] { return hotel->store.find<Accredit>("card_no = 'V80001'").value(0); };
+        const auto savedHold = [&] { return hotel->database.find<Accredit>("card_no = 'V80001'").value(0); };
         hold = savedHold();
         hold.tag = "X";
         callAndWait(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
@@ -196,7 +197,7 @@ private Q_SLOTS:
         payment.cardNo = "V80001";
         payment.pay = available;
         callAndWait(AccountFacadeService::saveAccount, payment);
-        QCOMPARE(lastRefusal, QString());
+        QCOMPARE(lastServerError, QString());
         QCOMPARE(cardBalance("freeze"), frozen);
     }
 
@@ -210,16 +211,16 @@ private Q_SLOTS:
                                                             accountId = account.id;
                                                             done();
                                                         }};
-            openCardAccount(card, "MON", "Dining", "", startTime, succeeded, failed);
+            createCardAccount(card, "MON", "Dining", "", startTime, succeeded, failed);
         };
         // The request never arrives, and its data is kept for the next attempt.
         simulateFailure(*hotel, "addAccountByType");
         const auto fault = runAndGetFault(openAccountOnCard);
-        QVERIFY(fault && PendingRequest::isNotProcessed(*fault));
+        QVERIFY(fault && PendingRequest::isCertainlyNotProcessed(*fault));
         simulateFailure(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!runAndGetFault(openAccountOnCard));
-            QCOMPARE(hotel->store.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
+            QCOMPARE(hotel->database.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
                      accountId.toString());
         }
     }
@@ -230,8 +231,8 @@ private Q_SLOTS:
         simulateFailure(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!runAndGetFault(payment));
-            QCOMPARE(hotel->store.cell("select count(*) from card_point where apply > 0 and card_no = ?",
-                                       {stay->masterBase.innerCardId.toId()}),
+            QCOMPARE(hotel->database.cell("select count(*) from card_point where apply > 0 and card_no = ?",
+                                          {stay->masterBase.innerCardId.toId()}),
                      1);
         }
         QVERIFY2(runAndGetFault(CardChange::createPointsPaymentForNights(*stay, newTimestamp().addSecs(60))),
@@ -240,7 +241,7 @@ private Q_SLOTS:
         QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             payMealWithPoints("201", "V80001", 20, done, failed);
         }));
-        QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
+        QCOMPARE(hotel->database.cell("select count(*) from card_point where apply = 20"), 1);
     }
 
     // The reply is lost and the query for the result fails. The next attempt reports the first entry, even an hour
@@ -275,12 +276,12 @@ private Q_SLOTS:
                 pending.save();
             }
             const auto secondFault = request("");
-            QVERIFY2(secondFault && PendingRequest::isAlreadySent(*secondFault), call);
+            QVERIFY2(secondFault && PendingRequest::isAlreadySentFault(*secondFault), call);
             QVERIFY2(!request(""), "a deliberate repetition must be accepted");
         };
         repeatAfterLostReply("adjustPoint", addPoints, 0);
         repeatAfterLostReply("packagePointExchange", payMeal, 3600);
-        QCOMPARE(hotel->store.cell("select count(*) from card_point where produce = 7 or apply = 21"), 4);
+        QCOMPARE(hotel->database.cell("select count(*) from card_point where produce = 7 or apply = 21"), 4);
     }
 
     // After a lost reply, the program finds the entry in a list of the server. If the list doesn't name the user, a
@@ -288,7 +289,7 @@ private Q_SLOTS:
     void ambiguousEntryIsReported()
     {
         CouponSalesDto coupons;
-        coupons.couponCode = hotel->store.cell("select min(code) from coupon_type").toString();
+        coupons.couponCode = hotel->database.cell("select min(code) from coupon_type").toString();
         coupons.num = "1";
         coupons.cardNo = "V80001";
         CardChange sale{.cardNumber = "V80001", .description = "a coupon", .formOpenedAt = newTimestamp()};
@@ -298,7 +299,7 @@ private Q_SLOTS:
         };
         simulateFailure(*hotel, "saveCouponSales", "cut");
         QVERIFY(!runAndGetFault(sale));
-        QCOMPARE(entriesWithoutUser, QStringList("a coupon"));
+        QCOMPARE(requestsWithoutUser, QStringList("a coupon"));
 
         // The list of accounts names the user, so there is no further warning.
         simulateFailure(*hotel, "addArAccount", "cut");
@@ -307,7 +308,7 @@ private Q_SLOTS:
             company.name = "Harbour Ltd";
             ReceivableChanges::openAccount(company, newTimestamp(), {done, [done](Num) { done(); }}, failed);
         }));
-        QCOMPARE(entriesWithoutUser.size(), 1);
+        QCOMPARE(requestsWithoutUser.size(), 1);
     }
 
     // The reply is lost and the query for the result fails. Then the cashier selects another card.
@@ -315,9 +316,9 @@ private Q_SLOTS:
     {
         const auto source =
             callAndWait(CardFacadeService::findCardAccountMasterBaseByCardId, QString::number(cardBalance("id")));
-        const auto targets = hotel->store.rows(
+        const auto targets = hotel->database.rows(
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {source->id.toId()});
-        hotel->store.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
+        hotel->database.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
         CardChange change{.cardNumber = "V80001", .description = "5.00", .formOpenedAt = newTimestamp()};
         change.entryQuery = CardEntryQuery::forAccount(*source, -5);
         const auto transferTo = [&](const QVariant &target) {
@@ -338,17 +339,18 @@ private Q_SLOTS:
         QVERIFY2(secondFault && secondFault->kind == Fault::Business,
                  "the earlier transfer must be reported, because its target was different");
         QVERIFY(!transferTo(targets[1]));
-        QCOMPARE(hotel->store.cell("select group_concat(accnt) from card_account where pay = 5"),
+        QCOMPARE(hotel->database.cell("select group_concat(accnt) from card_account where pay = 5"),
                  value(targets[0], "id").toString() + ',' + value(targets[1], "id").toString());
 
         // The transfer is reversed on one of the cards, which also reverses it on the other card.
-        const auto entry = hotel->store.cell("select max(id) from card_account where charge = 5").toString();
+        const auto entry = hotel->database.cell("select max(id) from card_account where charge = 5").toString();
         callAndWait(CardFacadeService::strikeAccount, source->cardId.toString(), source->id.toString(), "", entry, "",
                     "");
-        QCOMPARE(lastRefusal, QString());
-        QCOMPARE(hotel->store.cell("select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
-                                   "abs(charge) = 5"),
-                 "5.0 5.0");
+        QCOMPARE(lastServerError, QString());
+        QCOMPARE(
+            hotel->database.cell("select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
+                                 "abs(charge) = 5"),
+            "5.0 5.0");
     }
 
     // The server failed and doesn't know the payment, but the guest may still confirm it on the phone.

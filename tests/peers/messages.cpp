@@ -20,7 +20,7 @@ class MessagesTest : public QObject
     static QStringList shownMessages()
     {
         QStringList texts;
-        for (const auto &row : MessageCentre::getInstance().pending())
+        for (const auto &row : MessageCentre::getInstance().pendingMessages())
             texts << value(row, "body").toString();
         return texts;
     }
@@ -43,7 +43,7 @@ private Q_SLOTS:
         AsyncMessageFacadeService::saveNormalMessage({}, "WANG", "ZHOU", "note", "for the next shift", "86400000",
                                                      {this, [&] { isSent = true; }});
         QTRY_VERIFY_WITH_TIMEOUT(isSent, 60000);
-        NotificationUtil::getInstance().poll();
+        NotificationUtil::getInstance().pollServer();
         QVERIFY(changed.wait(60000));
         QVERIFY(!shownMessages().contains("for the next shift"));
 
@@ -68,11 +68,11 @@ private Q_SLOTS:
 
     void wakeUpCallFollowsRoomChange()
     {
-        hotel->store.run(
+        hotel->database.run(
             "update alarm_clock set time_to_live = 1, accnt = (select min(id) from master_base where sta = "
             "'I'), body = '999 ' || (select name from master_guest where id = accnt)");
         const auto room =
-            hotel->store.cell("select rmno from master_base where sta = 'I' order by id limit 1").toString();
+            hotel->database.cell("select rmno from master_base where sta = 'I' order by id limit 1").toString();
         QSignalSpy changed(&MessageCentre::getInstance(), &MessageCentre::changed);
         MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
@@ -80,7 +80,7 @@ private Q_SLOTS:
         const auto body = StaticVar::timesArray.first().body;
         QVERIFY(body.startsWith(room + ' ') && !body.endsWith(')'));
 
-        hotel->store.run("update master_base set sta = 'O' where id = (select accnt from alarm_clock)");
+        hotel->database.run("update master_base set sta = 'O' where id = (select accnt from alarm_clock)");
         MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY2(StaticVar::timesArray.first().body.endsWith(')'),
@@ -91,13 +91,15 @@ private Q_SLOTS:
     void snoozedWakeUpCallRingsAgain()
     {
         auto &centre = MessageCentre::getInstance();
-        const auto alarmState = [&] { return hotel->store.cell("select max(time_to_live) from alarm_clock").toInt(); };
-        hotel->store.run("update alarm_clock set time_to_live = 1");
+        const auto alarmState = [&] {
+            return hotel->database.cell("select max(time_to_live) from alarm_clock").toInt();
+        };
+        hotel->database.run("update alarm_clock set time_to_live = 1");
         QSignalSpy changed(&centre, &MessageCentre::changed);
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         const auto earlierAlarms = toVariantRows(StaticVar::timesArray);
-        hotel->store.run("update alarm_clock set times = datetime(times, '+10 minutes')");
+        hotel->database.run("update alarm_clock set times = datetime(times, '+10 minutes')");
         centre.markHandled(earlierAlarms);
         QVERIFY(changed.wait(60000));
         QCOMPARE(alarmState(), 1);
@@ -109,11 +111,11 @@ private Q_SLOTS:
     void outdatedListDoesNotRingAnsweredCall()
     {
         auto &centre = MessageCentre::getInstance();
-        hotel->store.run("update alarm_clock set time_to_live = 1");
+        hotel->database.run("update alarm_clock set time_to_live = 1");
         simulateFailure(*hotel, "findAlarmClockEffective", "slow");
         centre.fetchMessages();
         QVERIFY(callAndWait(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
-        hotel->store.run("update alarm_clock set time_to_live = 0");
+        hotel->database.run("update alarm_clock set time_to_live = 0");
         QSignalSpy changed(&centre, &MessageCentre::changed);
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));

@@ -19,18 +19,20 @@ class NightAuditTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    QVariant cell(const char *sql) { return hotel->store.cell(sql); }
+    QVariant queryValue(const char *sql) { return hotel->database.cell(sql); }
     // Settles all arrivals and departures, and closes all shifts.
     void settleStaysAndShifts()
     {
-        hotel->store.runAll("update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) "
-                            "from business_day); update master_base set dep = datetime(dep, '+3 days') where sta = 'I';"
-                            "delete from open_cashier");
+        hotel->database.runAll(
+            "update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) "
+            "from business_day); update master_base set dep = datetime(dep, '+3 days') where sta = 'I';"
+            "delete from open_cashier");
     }
     int countDuplicateCharges()
     {
-        return cell("select count(*) from (select 1 from account where ta_code = '1000' and create_user = 'AUDIT' "
-                    "group by accnt, biz_date having count(*) > 1)")
+        return queryValue(
+                   "select count(*) from (select 1 from account where ta_code = '1000' and create_user = 'AUDIT' "
+                   "group by accnt, biz_date having count(*) > 1)")
             .toInt();
     }
 
@@ -40,8 +42,8 @@ private Q_SLOTS:
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         DayClose::replyTimeout = std::chrono::seconds(1);
         // The tests close several nights, so the guests must have arrived long ago.
-        hotel->store.runAll("update business_day set biz_date = datetime(biz_date, '-20 days');"
-                            "update master_base set arr = datetime(arr, '-30 days') where sta = 'I'");
+        hotel->database.runAll("update business_day set biz_date = datetime(biz_date, '-20 days');"
+                               "update master_base set arr = datetime(arr, '-30 days') where sta = 'I'");
         BusinessDay::setBusinessDate(hotel->businessDate());
     }
 
@@ -71,13 +73,13 @@ private Q_SLOTS:
 
     void unsettledDayCannotBeClosed()
     {
-        const auto day = cell("select biz_date from business_day");
+        const auto day = queryValue("select biz_date from business_day");
         auto *dayClose = DayClose::instance();
         dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
         QVERIFY(!dayClose->errorText().isEmpty());
-        QCOMPARE(cell("select biz_date from business_day"), day);
-        QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
+        QCOMPARE(queryValue("select biz_date from business_day"), day);
+        QCOMPARE(queryValue("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
         // The message disappears when a colleague has closed the day.
         BusinessDay::setBusinessDate(hotel->businessDate().addDays(1));
         QCOMPARE(dayClose->errorText(), "");
@@ -97,7 +99,7 @@ private Q_SLOTS:
         QFETCH(QString, call);
         QFETCH(QString, kind);
         settleStaysAndShifts();
-        const auto day = cell("select biz_date from business_day").toDateTime();
+        const auto day = queryValue("select biz_date from business_day").toDateTime();
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
         simulateFailure(*hotel, call, kind);
@@ -107,32 +109,34 @@ private Q_SLOTS:
         if (finished.isEmpty())
             dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
-        QCOMPARE(cell("select biz_date from business_day").toDateTime(), day.addDays(1));
+        QCOMPARE(queryValue("select biz_date from business_day").toDateTime(), day.addDays(1));
         QCOMPARE(countDuplicateCharges(), 0);
         QCOMPARE(
-            cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
-                 "account.biz_date = datetime(b.biz_date, '-1 day')"),
-            cell("select count(*) from room_now where occ_sta = 'O'"));
+            queryValue(
+                "select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
+                "account.biz_date = datetime(b.biz_date, '-1 day')"),
+            queryValue("select count(*) from room_now where occ_sta = 'O'"));
         // On the bill, a night has the date on which it began.
-        QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT' and date(gen_date) <> date(biz_date)"),
-                 0);
+        QCOMPARE(
+            queryValue("select count(*) from account where create_user = 'AUDIT' and date(gen_date) <> date(biz_date)"),
+            0);
     }
 
     // The day is closed a day late. A guest who has arrived since doesn't pay for the night before.
     void lateDayCloseDoesNotChargeLaterArrival()
     {
         settleStaysAndShifts();
-        const auto guest = cell("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
-        const auto arrival = hotel->store.cell("select arr from master_base where id = ?", {guest});
+        const auto guest = queryValue("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
+        const auto arrival = hotel->database.cell("select arr from master_base where id = ?", {guest});
         const auto day = hotel->businessDate();
-        hotel->store.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
+        hotel->database.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
         dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
-        hotel->store.run("update master_base set arr = ? where id = ?", {arrival, guest});
+        hotel->database.run("update master_base set arr = ? where id = ?", {arrival, guest});
         QVERIFY(
-            !hotel->store
+            !hotel->database
                  .cell("select 1 from account where create_user = 'AUDIT' and accnt = ? and date(biz_date) = date(?)",
                        {guest, day})
                  .toBool());
@@ -178,7 +182,7 @@ private Q_SLOTS:
         dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
         QVERIFY(dayClose->errorText().contains("Mark no-shows"));
-        QCOMPARE(cell("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
+        QCOMPARE(queryValue("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
         dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Idle);
     }
@@ -216,9 +220,10 @@ private Q_SLOTS:
         QCOMPARE(finished[0][0].value<ReportRebuild::Result>(), ReportRebuild::Completed);
         QCOMPARE(rebuild.progressPercent(), 100);
         QVERIFY(rebuild.processes()[0].startTime.isValid());
-        QVERIFY(cell("select day from rep_jour_history_custom h, business_day b where code = 'ROOM' and h.biz_date = "
-                     "datetime(b.biz_date, '-1 day')")
-                    .toDouble() > 0);
+        QVERIFY(
+            queryValue("select day from rep_jour_history_custom h, business_day b where code = 'ROOM' and h.biz_date = "
+                       "datetime(b.biz_date, '-1 day')")
+                .toDouble() > 0);
         rebuild.start();
         QTRY_COMPARE(finished.size(), 2);
         QCOMPARE(finished[1][0].value<ReportRebuild::Result>(), ReportRebuild::NothingDue);
@@ -226,14 +231,14 @@ private Q_SLOTS:
     void vouchersAreExported()
     {
         const auto day = hotel->businessDate().addDays(-1);
-        hotel->store.run(
+        hotel->database.run(
             "update bursar_out_history set remark = 'a' || char(9) || 'b', amount = iif(dc = '借', 12.345, "
             "0) where bs_code = 'REV' and date(biz_date) = date(?)",
             {day});
         QVariantList entries;
         // The search begins later in the day than it ends. The search ignores the time of day.
-        Vouchers::findPostedAmounts(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
-                                    {this, [&](const QVariantList &found) { entries = found; }});
+        Vouchers::fetchPostedAmounts(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
+                                     {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);
         QCOMPARE(Vouchers::toTabSeparatedText(entries), "date\tcode\tvno\tvkind\tvremark\tvcode\tjie\tdai\r\n" +
                                                             day.toString("yyyy-MM-dd") +

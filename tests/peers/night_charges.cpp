@@ -18,17 +18,21 @@ class NightChargesTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    QVariant cell(const QString &sql, const QVariantList &values = {}) { return hotel->store.cell(sql, values); }
-    QString pricesOf(const MasterBase &stay)
+    QVariant queryValue(const QString &sql, const QVariantList &values = {})
     {
-        return cell("select group_concat(real_rate, ' ') from (select * from rsv_rate where rsv_src_id = ? order by "
-                    "rsv_date)",
-                    {stay.rsvSrcId.toDouble()})
+        return hotel->database.cell(sql, values);
+    }
+    QString nightlyPrices(const MasterBase &stay)
+    {
+        return queryValue(
+                   "select group_concat(real_rate, ' ') from (select * from rsv_rate where rsv_src_id = ? order by "
+                   "rsv_date)",
+                   {stay.rsvSrcId.toDouble()})
             .toString();
     }
-    QString chargedNights(const FMasterDto &stay)
+    QString describeNightCharges(const FMasterDto &stay)
     {
-        return cell(
+        return queryValue(
                    "select group_concat(ta_code || ' ' || charge, ', ') from account where accnt = ? and create_user = "
                    "'AUDIT'",
                    {stay.masterBase.id.toDouble()})
@@ -36,10 +40,11 @@ class NightChargesTest : public QObject
     }
     QString findFreeRoom(const QString &rmtype)
     {
-        return cell("select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = ? and code "
-                    "not in "
-                    "(select rmno from master_base where sta = 'R')",
-                    {rmtype})
+        return queryValue(
+                   "select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = ? and code "
+                   "not in "
+                   "(select rmno from master_base where sta = 'R')",
+                   {rmtype})
             .toString();
     }
     FMasterDto createStayRecord(const QString &rmtype, int nights)
@@ -54,9 +59,10 @@ class NightChargesTest : public QObject
         base.dep = hotel->businessDate().addDays(nights).addSecs(12 * 3600);
         base.ratecode = "RACK";
         base.negoRate = base.realRate =
-            cell("select rate1 from code_ratecode_detail, business_day where code = 'RACK' and rmtype = ? and date = "
-                 "biz_date",
-                 {rmtype})
+            queryValue(
+                "select rate1 from code_ratecode_detail, business_day where code = 'RACK' and rmtype = ? and date = "
+                "biz_date",
+                {rmtype})
                 .toDouble();
         stay.masterGuest.name = "Nora Night";
         return stay;
@@ -64,24 +70,24 @@ class NightChargesTest : public QObject
     // Cancels the stay, so that its room is free for the next test.
     void removeStay(const FMasterDto &stay)
     {
-        hotel->store.run("update master_base set sta = 'X' where id = ?", {stay.masterBase.id.toDouble()});
+        hotel->database.run("update master_base set sta = 'X' where id = ?", {stay.masterBase.id.toDouble()});
     }
     // Settles all arrivals and departures, and closes the day. `beforeDateChange` runs after the steps of the audit.
     void closeDay(const std::function<void()> &beforeDateChange = {})
     {
-        hotel->store.runAll(
+        hotel->database.runAll(
             "update master_base set dep = datetime((select biz_date from business_day), '+84 hours') where sta = 'I' "
             "and "
             "date(dep) <= (select date(biz_date) from business_day); update master_base set sta = 'N' where sta = 'R' "
             "and date(arr) <= (select date(biz_date) from business_day); delete from open_cashier");
         for (const auto &process : callAndWait(FAuditFacadeService::findAuditProcessesForAudit, QString("FO1"))) {
             callAndWait(FAuditFacadeService::updateAuditProcess, process.id);
-            QCOMPARE(lastRefusal, "");
+            QCOMPARE(lastServerError, "");
         }
         if (beforeDateChange)
             beforeDateChange();
         callAndWait(FAuditFacadeService::updateBizDate);
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
     }
 
 private Q_SLOTS:
@@ -89,7 +95,7 @@ private Q_SLOTS:
     {
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         // The tests close several nights, beginning with one at the low price.
-        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-21 days')");
+        hotel->database.run("update business_day set biz_date = datetime(biz_date, '-21 days')");
     }
 
     void agreedPriceSurvivesReservationChanges()
@@ -108,9 +114,9 @@ private Q_SLOTS:
         base.dep = block.rsvDepDate = hotel->businessDate().addDays(3).addSecs(12 * 3600);
         reservation.rsvSrcList = {block};
         reservation = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         base.rsvSrcId = reservation.rsvSrcList[0].id;
-        QCOMPARE(pricesOf(base), "388 427 427");
+        QCOMPARE(nightlyPrices(base), "388 427 427");
 
         auto nights =
             callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), base.rsvSrcId, QString("SU"), QString("RACK"));
@@ -124,87 +130,87 @@ private Q_SLOTS:
         base.rsvSrcId = reservation.rsvSrcList[0].id;
         reservation = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
         base.rsvSrcId = reservation.rsvSrcList[0].id;
-        QCOMPARE(pricesOf(base), "310 320 427 388");
+        QCOMPARE(nightlyPrices(base), "310 320 427 388");
 
         ResrvListDto row;
         row.masterRsvSrcId = reservation.rsvSrcList[0].id.toString();
         row.rmno = findFreeRoom("SU");
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        QCOMPARE(lastRefusal, "");
-        const Num id = cell("select max(id) from master_base").toDouble();
+        QCOMPARE(lastServerError, "");
+        const Num id = queryValue("select max(id) from master_base").toDouble();
         // The room is the only one of the reservation, so both have the same guest.
         auto reservedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         reservedStay.masterGuest.name = "Cleo";
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), reservedStay);
         QCOMPARE(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), base.id)->masterGuest.name, "Cleo");
-        const auto message = hotel->store.upsert("message_locator", {{"accnt", base.id.toDouble()}});
+        const auto message = hotel->database.upsert("message_locator", {{"accnt", base.id.toDouble()}});
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), base.id, QStringList{id.toString()});
-        QCOMPARE(cell("select accnt from message_locator where id = ?", {message}), id.toDouble());
+        QCOMPARE(queryValue("select accnt from message_locator where id = ?", {message}), id.toDouble());
         // The guest arrived some days ago.
-        hotel->store.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()});
+        hotel->database.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()});
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        QCOMPARE(pricesOf(stay.masterBase), "310 320 427 388");
+        QCOMPARE(nightlyPrices(stay.masterBase), "310 320 427 388");
         stay.masterBase.remark = "late";
         stay.masterBase.dep = stay.masterBase.dep.addDays(-1);
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
-        QCOMPARE(lastRefusal, "");
-        QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
+        QCOMPARE(lastServerError, "");
+        QCOMPARE(nightlyPrices(stay.masterBase), "310 320 427");
         // The reservation follows the dates of its only room.
         const auto reservedUntil = [&] {
-            return cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
+            return queryValue("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
         };
         QCOMPARE(reservedUntil(), stay.masterBase.dep);
-        QCOMPARE(pricesOf(base), "310 320 427");
+        QCOMPARE(nightlyPrices(base), "310 320 427");
 
         closeDay();
         closeDay();
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        QCOMPARE(chargedNights(stay), "1000 310, 1000 320");
+        QCOMPARE(describeNightCharges(stay), "1000 310, 1000 320");
         QCOMPARE(stay.masterBase.realRate, Money(427));
         stay.masterBase.realRate = 350;
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
-        QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
+        QCOMPARE(nightlyPrices(stay.masterBase), "310 320 350");
         // The price is changed together with a departure today. This is refused, because no night is left to which it
         // could apply.
         auto stayUntilToday = stay;
         stayUntilToday.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
         stayUntilToday.masterBase.realRate = 300;
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stayUntilToday);
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
 
         stay.masterBase.rsvClass = StayClass::DAY_USE;
         stay.masterBase.ratecode = "DAY";
         stay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
         callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), stay);
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(reservedUntil(), stay.masterBase.dep);
     }
 
     // A guest arrives a day earlier than reserved.
     void earlyArrivalNeedsRoomThatIsFreeToday()
     {
-        const auto id = cell("select id from master_base where sta = 'R' and rmno <> '' limit 1").toDouble();
+        const auto id = queryValue("select id from master_base where sta = 'R' and rmno <> '' limit 1").toDouble();
         const auto checkInToRoom = [&](const char *room) {
-            hotel->store.run("update master_base set arr = datetime(date('now', 'localtime'), '38 hours'), dep = "
-                             "datetime(date('now', 'localtime'), '60 hours'), rmno = (" +
-                                 QString(room) + ") where id = ?",
-                             {id});
+            hotel->database.run("update master_base set arr = datetime(date('now', 'localtime'), '38 hours'), dep = "
+                                "datetime(date('now', 'localtime'), '60 hours'), rmno = (" +
+                                    QString(room) + ") where id = ?",
+                                {id});
             callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{Num(id).toString()});
         };
         checkInToRoom(
             "select rmno from master_base where sta = 'I' and date(dep) = date('now', 'localtime', '1 day') limit 1");
-        QVERIFY2(!lastRefusal.isEmpty(), "an occupied room must be rejected");
+        QVERIFY2(!lastServerError.isEmpty(), "an occupied room must be rejected");
         checkInToRoom(
             "select code from room_now where occ_sta = 'V' and room_sta = 'R' and code not in (select rmno from "
             "master_base where sta = 'R') limit 1");
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         const auto pricedNights = [&] {
-            return cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt();
+            return queryValue("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt();
         };
         QCOMPARE(pricedNights(), 2);
         // The wrong guest was checked in. The right one is still expected tomorrow.
         const auto stay = callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(id), true);
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(stay.masterBase.arr, QDate::currentDate().addDays(1).startOfDay().addSecs(14 * 3600));
         QCOMPARE(pricedNights(), 1);
     }
@@ -219,22 +225,23 @@ private Q_SLOTS:
                 auto guest = createStayRecord("ST", nights);
                 guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
                 stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-                QCOMPARE(lastRefusal, "");
+                QCOMPARE(lastServerError, "");
             }
-            hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime) select "
-                             "id, '1020', 100, biz_date, dep from master_base where id = ?",
-                             {stays[1].masterBase.id.toDouble()});
+            hotel->database.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime) select "
+                                "id, '1020', 100, biz_date, dep from master_base where id = ?",
+                                {stays[1].masterBase.id.toDouble()});
         });
-        QCOMPARE(chargedNights(stays[0]).size(), 8);
+        QCOMPARE(describeNightCharges(stays[0]).size(), 8);
         // A guest who leaves has paid for the night and its extra bed.
         callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stays[1].masterBase.id}}.toDto());
-        QCOMPARE(chargedNights(stays[1]).count("1000"), 1);
-        QCOMPARE(chargedNights(stays[1]).count("1020"), 1);
-        QCOMPARE(chargedNights(stays[2]), "");
+        QCOMPARE(describeNightCharges(stays[1]).count("1000"), 1);
+        QCOMPARE(describeNightCharges(stays[1]).count("1020"), 1);
+        QCOMPARE(describeNightCharges(stays[2]), "");
         closeDay();
-        QCOMPARE(chargedNights(stays[2]).size(), 8);
-        QVERIFY(!cell("select 1 from account where create_user = 'AUDIT' and ta_code = '1000' group by accnt, biz_date "
-                      "having count(*) > 1")
+        QCOMPARE(describeNightCharges(stays[2]).size(), 8);
+        QVERIFY(!queryValue(
+                     "select 1 from account where create_user = 'AUDIT' and ta_code = '1000' group by accnt, biz_date "
+                     "having count(*) > 1")
                      .toBool());
     }
 
@@ -244,8 +251,8 @@ private Q_SLOTS:
     {
         FMasterDto stay;
         const auto setArrivalHour = [&](int hours) {
-            hotel->store.run("update master_base set arr = ? where id = ?",
-                             {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
+            hotel->database.run("update master_base set arr = ? where id = ?",
+                                {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
         };
         closeDay([&] {
             stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 2));
@@ -253,9 +260,9 @@ private Q_SLOTS:
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
             stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         });
-        QCOMPARE(chargedNights(stay).size(), 8);
+        QCOMPARE(describeNightCharges(stay).size(), 8);
         closeDay();
-        QCOMPARE(chargedNights(stay).count("1000"), 2);
+        QCOMPARE(describeNightCharges(stay).count("1000"), 2);
 
         for (const auto &[hour, nights] : {std::pair(15, 1), {2, 0}}) {
             auto guest = createStayRecord("SK", nights);
@@ -267,19 +274,20 @@ private Q_SLOTS:
             // An extra bed is charged with the night. A bed that was posted manually doesn't replace the charge for the
             // night.
             const auto childId = stay.masterLiveList.value(0).masterBase.id.toDouble();
-            hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, "
-                             "end_datetime) select 'MASTER', ?, '1020', 100, biz_date, biz_date from business_day",
-                             {childId});
-            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select ?, biz_date, "
-                             "'1020', '10', 50 from business_day",
-                             {stay.masterBase.id.toDouble()});
+            hotel->database.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, "
+                                "end_datetime) select 'MASTER', ?, '1020', 100, biz_date, biz_date from business_day",
+                                {childId});
+            hotel->database.run(
+                "insert into account(accnt, biz_date, ta_code, arrange_code, charge) select ?, biz_date, "
+                "'1020', '10', 50 from business_day",
+                {stay.masterBase.id.toDouble()});
             const auto expectedSums = (stay.masterBase.realRate + Money(150)).toString() + ",0.00";
             for (int i = 0; i < 2; ++i)
                 QCOMPARE(
                     callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto()),
                     expectedSums);
             closeDay();
-            QCOMPARE(cell("select count(*) from account where accnt = ?", {childId}).toInt(), 1);
+            QCOMPARE(queryValue("select count(*) from account where accnt = ?", {childId}).toInt(), 1);
         }
     }
 
@@ -290,7 +298,7 @@ private Q_SLOTS:
         const struct
         {
             int auditMinute, arrivalMinute; // times of the night audit and the arrival, in minutes from midnight
-            int firstDay, nights;           // the booked dates, in days from today
+            int arrivalDayOffset, nights;   // the booked dates, in days from today
             QString chargesOfDeparting, chargesOfStaying;
         } cases[] = {
             {-60, -15, -1, 1, "101", ""},
@@ -310,51 +318,55 @@ private Q_SLOTS:
             {-60, 24 * 60 - 1, 0, 1, "102", "102"},
             {-60, now, 0, 2, now > 6 * 60 ? "" : "102", "102"},
         };
-        const auto day = cell("select biz_date from business_day");
-        hotel->store.run("update business_day set biz_date = date('now', 'localtime') || ' 00:00:00'");
+        const auto day = queryValue("select biz_date from business_day");
+        hotel->database.run("update business_day set biz_date = date('now', 'localtime') || ' 00:00:00'");
         const auto postedCharges = [&](const FMasterDto &stay, const char *code) {
-            return cell("select group_concat(charge, ' ') from account where accnt = ? and ta_code = ? and create_user "
-                        "= 'AUDIT'",
-                        {stay.masterBase.id.toDouble(), code})
+            return queryValue(
+                       "select group_concat(charge, ' ') from account where accnt = ? and ta_code = ? and create_user "
+                       "= 'AUDIT'",
+                       {stay.masterBase.id.toDouble(), code})
                 .toString();
         };
         QList<std::pair<FMasterDto, QString>> chargesAfterDayClose;
-        for (const auto &[auditMinute, arrivalMinute, firstDay, nightCount, chargesOfDeparting, chargesOfStaying] :
-             cases) {
-            auto guest =
-                createStayRecord(QStringList{"ST", "SK", "DK"}[chargesAfterDayClose.size() % 3], firstDay + nightCount);
-            guest.masterBase.arr = hotel->businessDate().addDays(firstDay).addSecs(15 * 3600);
+        for (const auto &[auditMinute, arrivalMinute, arrivalDayOffset, nightCount, chargesOfDeparting,
+                          chargesOfStaying] : cases) {
+            auto guest = createStayRecord(QStringList{"ST", "SK", "DK"}[chargesAfterDayClose.size() % 3],
+                                          arrivalDayOffset + nightCount);
+            guest.masterBase.arr = hotel->businessDate().addDays(arrivalDayOffset).addSecs(15 * 3600);
             guest.masterBase.realRate = 99;
             guest.masterBase.agentId = 3;
             const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-            QCOMPARE(lastRefusal, "");
+            QCOMPARE(lastServerError, "");
             const QVariantList id{stay.masterBase.id.toDouble()};
-            const bool isCharged = arrivalMinute < auditMinute && firstDay < 0;
-            hotel->store.run("update audit_process set start_time = ?",
-                             {hotel->businessDate().addSecs(auditMinute * 60)});
-            hotel->store.run("update master_base set arr = ? where id = ?",
-                             {hotel->businessDate().addSecs(arrivalMinute * 60), id[0]});
-            hotel->store.run("update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
-                             "'localtime')) where rsv_src_id = ?",
-                             id);
+            const bool isCharged = arrivalMinute < auditMinute && arrivalDayOffset < 0;
+            hotel->database.run("update audit_process set start_time = ?",
+                                {hotel->businessDate().addSecs(auditMinute * 60)});
+            hotel->database.run("update master_base set arr = ? where id = ?",
+                                {hotel->businessDate().addSecs(arrivalMinute * 60), id[0]});
+            hotel->database.run(
+                "update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
+                "'localtime')) where rsv_src_id = ?",
+                id);
             // An extra bed is charged for each night. A transferred charge for another guest's night doesn't count for
             // this stay.
-            hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime, "
-                             "charged_on) select id, '1020', 1, ?2, dep, iif(?3, datetime(biz_date, '-1 day'), null) "
-                             "from master_base where id = ?1",
-                             id + QVariantList{guest.masterBase.arr, isCharged});
-            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge, trans_flag, "
-                             "create_user) select ?1, datetime(biz_date, iif(?2, '-1 day', '0 days')), column1, '10', "
-                             "column2, column3, column4 from business_day, (values ('1000', 300, 'FM', 'LIN'), "
-                             "('1000', 101, null, 'AUDIT'), ('1020', 1, null, 'AUDIT')) where ?2 or column4 = 'LIN'",
-                             id + QVariantList{isCharged});
+            hotel->database.run(
+                "insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime, "
+                "charged_on) select id, '1020', 1, ?2, dep, iif(?3, datetime(biz_date, '-1 day'), null) "
+                "from master_base where id = ?1",
+                id + QVariantList{guest.masterBase.arr, isCharged});
+            hotel->database.run(
+                "insert into account(accnt, biz_date, ta_code, arrange_code, charge, trans_flag, "
+                "create_user) select ?1, datetime(biz_date, iif(?2, '-1 day', '0 days')), column1, '10', "
+                "column2, column3, column4 from business_day, (values ('1000', 300, 'FM', 'LIN'), "
+                "('1000', 101, null, 'AUDIT'), ('1020', 1, null, 'AUDIT')) where ?2 or column4 = 'LIN'",
+                id + QVariantList{isCharged});
             for (int i = 0; i < 2; ++i)
                 callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto());
-            const auto testCase = QStringLiteral("%1 %2 %3").arg(arrivalMinute).arg(firstDay).arg(nightCount);
+            const auto testCase = QStringLiteral("%1 %2 %3").arg(arrivalMinute).arg(arrivalDayOffset).arg(nightCount);
             QCOMPARE(testCase + ": " + postedCharges(stay, "1000"), testCase + ": " + chargesOfDeparting);
             const auto nights = chargesOfDeparting.split(' ', Qt::SkipEmptyParts).size();
             QCOMPARE(postedCharges(stay, "1020").count('1'), nights);
-            QCOMPARE(cell("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
+            QCOMPARE(queryValue("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
             if (chargesOfStaying.isEmpty())
                 removeStay(stay);
             else
@@ -366,14 +378,14 @@ private Q_SLOTS:
             QCOMPARE(postedCharges(stay, "1020").count('1'), nights.split(' ').size());
             removeStay(stay);
         }
-        hotel->store.run("update business_day set biz_date = ?", {day});
+        hotel->database.run("update business_day set biz_date = ?", {day});
     }
 
     // If the receptionist has posted tonight's room charge, a guest who leaves at night isn't charged again. Another
     // room charge, posted for an earlier night, doesn't replace tonight's.
     void postedRoomChargeReplacesOnlyItsNight()
     {
-        hotel->store.run("insert or ignore into open_cashier values ('LIN', '1')");
+        hotel->database.run("insert or ignore into open_cashier values ('LIN', '1')");
         for (const bool isForTonight : {true, false}) {
             const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 2));
             const auto id = stay.masterBase.id;
@@ -389,9 +401,10 @@ private Q_SLOTS:
             if (isForTonight)
                 QCOMPARE(callAndWait(FAccountSubFacadeService::addRoomCharge, roomCharge), "SUCCESS");
             else
-                QVERIFY2(callAndWait(AccountFacadeService::saveAccount, missingCharge) > 0, qPrintable(lastRefusal));
+                QVERIFY2(callAndWait(AccountFacadeService::saveAccount, missingCharge) > 0,
+                         qPrintable(lastServerError));
             callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{id}}.toDto());
-            QCOMPARE(chargedNights(stay).count("1000"), isForTonight ? 0 : 1);
+            QCOMPARE(describeNightCharges(stay).count("1000"), isForTonight ? 0 : 1);
             removeStay(stay);
         }
     }
@@ -402,15 +415,17 @@ private Q_SLOTS:
         FMasterDto sharer = guest;
         guest.masterLiveList = {sharer};
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-        hotel->store.run("update rsv_rate set real_rate = 111 where rsv_src_id = ?", {stay.masterBase.id.toDouble()});
-        hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, end_datetime) "
-                         "select 'MASTER', ?, '1020', 100, biz_date, datetime(biz_date, '+9 days') from business_day",
-                         {stay.masterBase.id.toDouble()});
+        hotel->database.run("update rsv_rate set real_rate = 111 where rsv_src_id = ?",
+                            {stay.masterBase.id.toDouble()});
+        hotel->database.run(
+            "insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, end_datetime) "
+            "select 'MASTER', ?, '1020', 100, biz_date, datetime(biz_date, '+9 days') from business_day",
+            {stay.masterBase.id.toDouble()});
         const auto remainingStay = callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
-        QCOMPARE(lastRefusal, "");
-        QCOMPARE(pricesOf(remainingStay.masterBase), "111 111 111");
+        QCOMPARE(lastServerError, "");
+        QCOMPARE(nightlyPrices(remainingStay.masterBase), "111 111 111");
         closeDay();
-        QCOMPARE(chargedNights(remainingStay), "1000 111, 1020 100");
+        QCOMPARE(describeNightCharges(remainingStay), "1000 111, 1020 100");
         removeStay(remainingStay);
     }
 
@@ -424,14 +439,15 @@ private Q_SLOTS:
         guest.masterLiveList = {other};
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
         const auto id = stay.masterBase.id;
-        hotel->store.run("update rsv_rate set real_rate = iif(rsv_date = (select biz_date from business_day), 99, 111) "
-                         "where rsv_src_id = ?",
-                         {id.toDouble()});
+        hotel->database.run(
+            "update rsv_rate set real_rate = iif(rsv_date = (select biz_date from business_day), 99, 111) "
+            "where rsv_src_id = ?",
+            {id.toDouble()});
         closeDay();
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{id}}.toDto());
         const auto reopenedStay = callAndWait(FMasterFacadeService::reCheckin, HotelIds(), id);
-        QCOMPARE(lastRefusal, "");
-        QCOMPARE(pricesOf(reopenedStay.masterBase), "99 111 111");
+        QCOMPARE(lastServerError, "");
+        QCOMPARE(nightlyPrices(reopenedStay.masterBase), "99 111 111");
         removeStay(reopenedStay);
     }
 
@@ -447,24 +463,24 @@ private Q_SLOTS:
         } rules[] = {{"0", "0", 0.1, "F", "40 40"},  {"0", "1", 30, "F", "30 30"}, {"0", "2", 380, "F", "20 20"},
                      {"1", "1", 30, "F", "30"},      {"0", "1", 30, "T", ""},      {"0", "1", 30, "F", "30", -9, 0},
                      {"0", "1", 30, "F", "30", 1, 9}};
-        const auto day = hotel->store.cell("select biz_date from business_day").toDateTime();
+        const auto day = hotel->database.cell("select biz_date from business_day").toDateTime();
         QList<FMasterDto> stays;
         for (const auto &[inhseMode, rmrateMode, rate, isHalt, expectedAmounts, firstDay, lastDay] : rules) {
             auto guest = createStayRecord(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
             auto &base = guest.masterBase;
             base.cmscode = QStringLiteral("RULE%1").arg(stays.size());
             base.agentId = 3;
-            hotel->store.run("insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, rate, is_halt) "
-                             "values (?, ?, ?, ?, ?, ?)",
-                             {base.cmscode, base.rmtype, inhseMode, rmrateMode, rate, isHalt});
-            hotel->store.run("insert into code_cms(code, date_begin, date_end) values (?, ?, ?)",
-                             {base.cmscode, day.addDays(firstDay), day.addDays(lastDay)});
+            hotel->database.run("insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, rate, is_halt) "
+                                "values (?, ?, ?, ?, ?, ?)",
+                                {base.cmscode, base.rmtype, inhseMode, rmrateMode, rate, isHalt});
+            hotel->database.run("insert into code_cms(code, date_begin, date_end) values (?, ?, ?)",
+                                {base.cmscode, day.addDays(firstDay), day.addDays(lastDay)});
             const auto sharer = guest;
             guest.masterLiveList = {sharer};
             stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-            QCOMPARE(lastRefusal, "");
-            hotel->store.run("update rsv_rate set real_rate = 400 where rsv_src_id = ?",
-                             {stays.last().masterBase.id.toDouble()});
+            QCOMPARE(lastServerError, "");
+            hotel->database.run("update rsv_rate set real_rate = 400 where rsv_src_id = ?",
+                                {stays.last().masterBase.id.toDouble()});
         }
         closeDay();
         for (auto &stay : stays)
@@ -472,9 +488,10 @@ private Q_SLOTS:
         closeDay();
         for (int i = 0; i < stays.size(); ++i) {
             QCOMPARE(
-                cell("select group_concat(c.amount, ' ') from cms_list c join master_base m on m.id = c.accnt where "
-                     "m.master_id = ?",
-                     {stays[i].masterBase.id.toDouble()})
+                queryValue(
+                    "select group_concat(c.amount, ' ') from cms_list c join master_base m on m.id = c.accnt where "
+                    "m.master_id = ?",
+                    {stays[i].masterBase.id.toDouble()})
                     .toString(),
                 rules[i].expectedAmounts);
             removeStay(stays[i]);
@@ -491,8 +508,8 @@ private Q_SLOTS:
         guest.masterBase.realRate = guest.masterBase.negoRate = 171;
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
         const auto sumsAfter = [&](int minutes) {
-            hotel->store.run("update master_base set arr = datetime('now', 'localtime', ?) where id = ?",
-                             {QString::number(-minutes) + " minutes", stay.masterBase.id.toDouble()});
+            hotel->database.run("update master_base set arr = datetime('now', 'localtime', ?) where id = ?",
+                                {QString::number(-minutes) + " minutes", stay.masterBase.id.toDouble()});
             return callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto());
         };
         QCOMPARE(sumsAfter(10), "171.00,0.00");
@@ -500,7 +517,7 @@ private Q_SLOTS:
         QCOMPARE(sumsAfter(260), "205.00,0.00");
         QCOMPARE(sumsAfter(400), "273.00,0.00");
         closeDay();
-        QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
+        QCOMPARE(describeNightCharges(stay), "1030 171, 1030 34, 1030 68");
 
         // After a paid night, the stay is changed to day use: only the hours after that night are charged.
         auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 3));
@@ -512,28 +529,29 @@ private Q_SLOTS:
         overnightStay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
         callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), overnightStay);
         // Sets the end of the night to noon, one hour ago, independent of the current time.
-        hotel->store.run(
+        hotel->database.run(
             "update account set biz_date = datetime('now', 'localtime', '-37 hours') where accnt = ? and ta_code = "
             "'1000'",
             {overnightStay.masterBase.id.toDouble()});
         callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{overnightStay.masterBase.id}}.toDto());
-        QVERIFY2(chargedNights(overnightStay).endsWith("1030 136"), qPrintable(chargedNights(overnightStay)));
+        QVERIFY2(describeNightCharges(overnightStay).endsWith("1030 136"),
+                 qPrintable(describeNightCharges(overnightStay)));
     }
 
     void aNightIsPaidWithPointsOnce()
     {
-        const auto member = cell("select inner_card_no from member_card where sta = 'I' and card_no = 'V80001'");
+        const auto member = queryValue("select inner_card_no from member_card where sta = 'I' and card_no = 'V80001'");
         auto guest = createStayRecord("ST", 2);
         guest.masterBase.innerCardId = member.toDouble();
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-        QCOMPARE(lastRefusal, "");
-        hotel->store.run("insert into card_point(card_no, produce, apply) values (?, 1000000, 0)", {member});
+        QCOMPARE(lastServerError, "");
+        hotel->database.run("insert into card_point(card_no, produce, apply) values (?, 1000000, 0)", {member});
         callAndWait(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         callAndWait(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
         closeDay();
-        QCOMPARE(chargedNights(stay), "");
+        QCOMPARE(describeNightCharges(stay), "");
     }
 };
 

@@ -25,7 +25,7 @@ class PricingTest : public QObject
     // Returns the price of a rate code for a room type. Some nights cost ten percent more.
     Money findPrice(const QString &ratecode, const QString &rmtype, const QDateTime &day)
     {
-        return hotel->store
+        return hotel->database
             .cell("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date(date) = date(?)",
                   {ratecode, rmtype, day})
             .toDouble();
@@ -38,12 +38,12 @@ class PricingTest : public QObject
         instance.validatePrice({this, [&] { done = true; }});
         return QTest::qWaitFor([&] { return done; }, 10000);
     }
-    QString selectedCodes() const
+    QString joinStayCodes() const
     {
         return QStringList{base.ratecodeCategory, base.ratecode, base.market, base.src, base.packages}.join(' ');
     }
 
-    QString offeredCategories()
+    QString offeredRateCategories()
     {
         QString categories;
         bool isReplied = false;
@@ -61,14 +61,14 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        QVERIFY(fetchCodes());
+        QVERIFY(fetchCodeTables());
     }
     void init()
     {
         stay = DataUtil::generateInitFMasterDto();
         base.rmtype = "ST";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         QVERIFY(waitForPrice());
     }
 
@@ -77,14 +77,14 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, findPrice("RACK", "ST", DateUtils::serverTime()));
         base.mktactCode = "LONGER";
         base.ratecode = "RACKB";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(waitForPrice()); // saving waits for the price of the new code
-        QCOMPARE(selectedCodes(), "R RACKB WLK WI BF1");
+        QCOMPARE(joinStayCodes(), "R RACKB WLK WI BF1");
         QCOMPARE(base.realRate, findPrice("RACKB", "ST", DateUtils::serverTime()));
         QCOMPARE(base.negoRate, base.realRate);
         QVERIFY(base.mktactCode.isEmpty());
         base.upRmtype = "SU"; // the guest pays for the suite
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, findPrice("RACKB", "SU", DateUtils::serverTime()));
     }
@@ -94,20 +94,20 @@ private Q_SLOTS:
     {
         base.ratecode = "RACKB";
         base.negoRate = base.realRate = 0;
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         QVERIFY(waitForPrice());
         QCOMPARE(base.packages, "BF1");
-        hotel->store.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
+        hotel->database.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
         for (const auto &[category, code] : {std::pair{"R", "RACKB"}, {"O", "FREE"}}) {
             base.ratecodeCategory = category;
-            pricing->applyEditedSelection();
+            pricing->handleEditedRateFields();
             base.ratecode = code;
-            pricing->applyEditedSelection();
+            pricing->handleEditedRateFields();
             QVERIFY(waitForPrice());
             QCOMPARE(base.packages, "BF1");
             base.packages = ""; // the guest doesn't want any packages
             base.rmtype = base.rmtype == u"SU" ? "ST" : "SU";
-            pricing->applyEditedSelection();
+            pricing->handleEditedRateFields();
             QVERIFY(waitForPrice());
             QCOMPARE(base.packages, "");
         }
@@ -115,9 +115,9 @@ private Q_SLOTS:
 
     void contractIsValidOnLastDay()
     {
-        setOption("reserve", "company_type_filter_date", "T");
+        setHotelOption("reserve", "company_type_filter_date", "T");
         const auto isCompanyFound = [&](const char *days, bool isSoldTo = true) {
-            hotel->store.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
+            hotel->database.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
             return !callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
                                 MivoUtil::companySearchCondition("C", {}, false, isSoldTo))
                         .isEmpty();
@@ -140,11 +140,11 @@ private Q_SLOTS:
         base.sta = StaySta::RESERVED;
         base.ratecode = "RACK";
         base.realRate = base.negoRate = findPrice("RACK", "ST", today);
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         const auto priceOf = [&](int arrival, int departure) {
             base.arr = today.addDays(arrival).addSecs(3600);
             base.dep = today.addDays(departure).addSecs(12 * 3600);
-            pricing->applyEditedSelection();
+            pricing->handleEditedRateFields();
             return waitForPrice() ? base.realRate : Money();
         };
         QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), findPrice("RACK", "ST", today.addDays(expensiveDay)));
@@ -157,12 +157,12 @@ private Q_SLOTS:
     void newCategoryClearsFormerCodes()
     {
         base.ratecodeCategory = "P";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         base.promotion = "LAKE";
         pricing->chooseRatecode("PROMO");
         QVERIFY(waitForPrice());
         base.ratecodeCategory = "C";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(base.promotion.isEmpty() && base.ratecode.isEmpty());
         QCOMPARE(base.market, "COR");
         pricing->chooseCompany(QVariantMap{{"id", 2},
@@ -173,12 +173,12 @@ private Q_SLOTS:
                                            {"market", "COR"},
                                            {"src", "SAL"}});
         QVERIFY(waitForPrice());
-        QCOMPARE(selectedCodes(), "C CORP COR SAL BF1");
+        QCOMPARE(joinStayCodes(), "C CORP COR SAL BF1");
         QCOMPARE(base.companyId, Num(2));
         QCOMPARE(base.salesman, "S01");
         QCOMPARE(base.realRate, findPrice("CORP", "ST", DateUtils::serverTime()));
         base.ratecodeCategory = "O";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(base.companyId == Num(0) && base.salesman.isEmpty() && base.cmscode.isEmpty());
         QVERIFY(base.realRate == Money(0) && !pricing->requiresPriceReason());
     }
@@ -187,9 +187,9 @@ private Q_SLOTS:
     // user has typed.
     void changedCompanyRevertsItsDefaults()
     {
-        hotel->store.run("update code_ratecode set src = 'SAL' where code = 'CORP'");
+        hotel->database.run("update code_ratecode set src = 'SAL' where code = 'CORP'");
         base.ratecodeCategory = "C";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         const auto selectCompany = [&](int id, const char *salesman, const char *src, const char *commission) {
             pricing->chooseCompany(QVariantMap{{"id", id},
                                                {"sys_cat", "C"},
@@ -216,7 +216,7 @@ private Q_SLOTS:
             return waitForPrice();
         };
         base.ratecodeCategory = "M";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(selectCard("V80002"));
         QCOMPARE(base.dep.time().toString("HH ") + base.packages, "16 BF2,PKG");
         QVERIFY(selectCard("V80001"));
@@ -228,8 +228,8 @@ private Q_SLOTS:
     void guestTypeLimitsRateCodes()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->setServerStay(stay);
-        QCOMPARE(offeredCategories(), "RPO");
+        pricing->resetToServerStay(stay);
+        QCOMPARE(offeredRateCategories(), "RPO");
         pricing->chooseRatecode("FREE");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory + ' ' + base.market, "O FRE");
@@ -244,13 +244,13 @@ private Q_SLOTS:
         QVERIFY(base.rateChanged);
         QCOMPARE(base.oldRate, Num(normalPrice.toDouble()));
         base.rmtype = "XX"; // a room type without a price
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(waitForPrice());
         QVERIFY(!base.realRate.isSet());
         base.rmtype = "ST";
 
         pricing->chooseGuestType(RateGuestType::Agent);
-        QCOMPARE(offeredCategories(), "A");
+        QCOMPARE(offeredRateCategories(), "A");
         QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
         // The company search found an agency, which changes the type of guest.
         pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
@@ -259,7 +259,7 @@ private Q_SLOTS:
 
         pricing->chooseGuestType(RateGuestType::Member);
         QCOMPARE(base.sourceId, Num(0));
-        QCOMPARE(offeredCategories(), "RMP");
+        QCOMPARE(offeredRateCategories(), "RMP");
         pricing->chooseRatecode("RACK");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory, "R");
@@ -268,16 +268,16 @@ private Q_SLOTS:
         pricing->chooseStayClass("L");
         QVERIFY(waitForPrice());
         pricing->chooseGuestType(RateGuestType::Member);
-        QCOMPARE(selectedCodes().section(' ', 0, 2), "L LONG LON");
-        QCOMPARE(offeredCategories(), "L");
+        QCOMPARE(joinStayCodes().section(' ', 0, 2), "L LONG LON");
+        QCOMPARE(offeredRateCategories(), "L");
     }
 
     // If the form asks for neither guest type nor category, the rate code determines both.
     void rateCodeSetsGuestTypeAndCategory()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
-        pricing->setServerStay(stay);
-        const auto allCategories = offeredCategories();
+        pricing->resetToServerStay(stay);
+        const auto allCategories = offeredRateCategories();
         QVERIFY(allCategories.contains('R') && allCategories.contains('C') && !allCategories.contains('G') &&
                 !allCategories.contains('T'));
         base.memberNo = "V80001";
@@ -291,9 +291,9 @@ private Q_SLOTS:
             QVERIFY(waitForPrice());
             QCOMPARE(base.ratecode, code); // the member's card doesn't replace the rate code
             QCOMPARE(base.ratecodeCategory + ' ' + base.market, expectedCodes);
-            QCOMPARE(pricing->payerRateKind().partner, partner);
+            QCOMPARE(pricing->payerRateKind().requiredPartner, partner);
             QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : findPrice(code, "ST", DateUtils::serverTime()));
-            QCOMPARE(offeredCategories(), allCategories);
+            QCOMPARE(offeredRateCategories(), allCategories);
         }
         QVERIFY(base.innerCardId > 0);
         pricing->chooseRatecode("CORP");
@@ -306,7 +306,7 @@ private Q_SLOTS:
     void typedPriceIsValidated()
     {
         const auto normalPrice = base.realRate;
-        QSignalSpy rejectedPrices(pricing.get(), &Pricing::selectionRejected);
+        QSignalSpy rejectedPrices(pricing.get(), &Pricing::rateSelectionRejected);
         base.realRate = 1;
         QVERIFY(pricing->requiresPriceReason());
         QSignalSpy pricesWithoutReason(pricing.get(), &Pricing::priceNotAllowed);
@@ -321,18 +321,18 @@ private Q_SLOTS:
         QVERIFY(pricing->requiresPriceReason());
         // The arrival moves to the next day. The agreed price is kept.
         base.arr = base.arr.addDays(1);
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, normalPrice + 10);
         base.rmtype = "SU";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, findPrice("RACK", "SU", DateUtils::serverTime()));
         // If the same price was agreed for the new room type, it is kept, no matter which reply arrives first.
         pricing->setUserPrice(1200);
         QVERIFY(waitForPrice());
         base.rmtype = "ST";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         pricing->setUserPrice(1200);
         QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, Money(1200));
@@ -343,7 +343,7 @@ private Q_SLOTS:
     {
         base.id = 7;
         base.negoRate = base.realRate + 40;
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         QVERIFY(!pricing->requiresPriceReason());
         base.realRate = base.realRate - 1;
         QVERIFY(pricing->requiresPriceReason());
@@ -356,7 +356,7 @@ private Q_SLOTS:
         base.dep = base.arr.addDays(1); // one night, even if the guest arrives before dawn
         auto displayedStay = std::make_unique<FMasterDto>(stay);
         Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
-        pricingOfForm.setServerStay(*displayedStay);
+        pricingOfForm.resetToServerStay(*displayedStay);
         qsizetype nights = 0;
         pricingOfForm.listNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
         displayedStay = std::make_unique<FMasterDto>();
@@ -368,7 +368,7 @@ private Q_SLOTS:
         simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         QSignalSpy failed(pricing.get(), &Pricing::queryFailed);
         base.rmtype = "SU";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         pricing->validatePrice({this, [] { QFAIL("the stay was saved without its price"); }});
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(pricing->isPriceMissing());
@@ -391,13 +391,13 @@ private Q_SLOTS:
         }
         base.id = base.rsvId = 7;
         const auto savedStay = stay;
-        pricing->setServerStay(savedStay, 0);
+        pricing->resetToServerStay(savedStay, 0);
         simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QTRY_COMPARE(failed.size(), 2);
-        pricing->setServerStay(savedStay, 1);
-        pricing->setServerStay(savedStay, 0);
+        pricing->resetToServerStay(savedStay, 1);
+        pricing->resetToServerStay(savedStay, 0);
         QVERIFY(waitForPrice());
         QCOMPARE(stay.rsvSrcList[0].realRate, findPrice("RACK", "SU", block.rsvArrDate));
     }
@@ -420,7 +420,7 @@ private Q_SLOTS:
         pricing->removeMember();
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep.time(), normalDeparture);
-        QCOMPARE(selectedCodes(), "R RACK WLK WI ");
+        QCOMPARE(joinStayCodes(), "R RACK WLK WI ");
         QVERIFY(base.memberNo.isEmpty());
     }
 
@@ -437,14 +437,14 @@ private Q_SLOTS:
             base.negoRate = findPrice("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
             const auto agreedPrice = base.realRate;
-            pricing->setServerStay(stay);
+            pricing->resetToServerStay(stay);
             QVERIFY(waitForPrice());
             pricing->setUserPrice(agreedPrice);
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
             QCOMPARE(base.ratecode, "MEMB");
             base.rmtype = rmtype;
-            pricing->applyEditedSelection();
+            pricing->handleEditedRateFields();
             pricing->removeMember();
             QVERIFY(waitForPrice());
             QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode + base.memberNo, "R RACK");
@@ -464,13 +464,13 @@ private Q_SLOTS:
         for (const auto &[rsvClass, codesWithCard, codesWithoutCard] : classes) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-            pricing->setServerStay(stay);
+            pricing->resetToServerStay(stay);
             pricing->chooseStayClass(rsvClass);
             QVERIFY(waitForPrice());
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
-            QCOMPARE(selectedCodes().section(' ', 0, 1), codesWithCard);
+            QCOMPARE(joinStayCodes().section(' ', 0, 1), codesWithCard);
             QCOMPARE(base.salesman, "S01");
             if (pricing->isLongStayOrDayUse())
                 // For long stays and day use, the member's card doesn't change the hour of departure.
@@ -478,7 +478,7 @@ private Q_SLOTS:
             pricing->removeMember();
             QVERIFY(waitForPrice());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
-            QCOMPARE(selectedCodes().section(' ', 0, 1), codesWithoutCard);
+            QCOMPARE(joinStayCodes().section(' ', 0, 1), codesWithoutCard);
         }
     }
 
@@ -487,19 +487,19 @@ private Q_SLOTS:
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
-        for (const auto mode : {Pricing::ByCategory, Pricing::ByGuestType}) {
+        for (const auto mode : {Pricing::ByRateCategory, Pricing::ByGuestType}) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, mode);
-            pricing->setServerStay(stay);
+            pricing->resetToServerStay(stay);
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
-            const auto codesBefore = selectedCodes();
+            const auto codesBefore = joinStayCodes();
             QVERIFY(codesBefore.startsWith("M MEMB "));
             for (const auto *rsvClass : {"D", "F"}) {
                 pricing->chooseStayClass(rsvClass);
                 QVERIFY(waitForPrice());
             }
-            QCOMPARE(selectedCodes(), codesBefore);
+            QCOMPARE(joinStayCodes(), codesBefore);
         }
     }
 
@@ -523,17 +523,17 @@ private Q_SLOTS:
             for (const int replyCount : {0, 1, 2}) {
                 init();
                 pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-                pricing->setServerStay(stay);
+                pricing->resetToServerStay(stay);
                 pricing->chooseStayClass(firstClass);
                 QVERIFY(waitForPrice());
-                QSignalSpy changed(pricing.get(), &Pricing::pricedStayChanged);
+                QSignalSpy changed(pricing.get(), &Pricing::rateFieldsChanged);
                 const auto departure = base.dep.time();
                 pricing->applyMember(member, true);
                 for (int i = 0; i < replyCount; ++i)
                     changed.wait(200);
                 selectOther();
                 QVERIFY(waitForPrice());
-                QCOMPARE(selectedCodes().section(' ', 0, 1), expectedCodes);
+                QCOMPARE(joinStayCodes().section(' ', 0, 1), expectedCodes);
                 if (firstClass[0] == 'F' && expectedCodes[0] == 'R')
                     QCOMPARE(base.dep.time(), departure);
             }
@@ -557,19 +557,19 @@ private Q_SLOTS:
         QFETCH(double, agreedPrice);
         QFETCH(double, group);
         QFETCH(QVariant, share);
-        hotel->store.run("update code_ratecode set share = ? where code = 'MEMB'", {share});
+        hotel->database.run("update code_ratecode set share = ? where code = 'MEMB'", {share});
         base.id = 7;
         base.grpAccnt = group;
         base.negoRate = 388;
         base.realRate = agreedPrice;
         base.dscReason = agreedPrice < 388 ? "VIP" : "";
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
         pricing->applyMember(member, true);
         QVERIFY(waitForPrice());
-        QTEST(selectedCodes().section(' ', 0, 1), "codes");
+        QTEST(joinStayCodes().section(' ', 0, 1), "codes");
         QCOMPARE(base.memberNo, "V80001");
         QTEST(!offered.isEmpty(), "isOffered");
         if (agreedPrice < 388)
@@ -578,14 +578,14 @@ private Q_SLOTS:
             return;
         pricing->applyMember(member, true, true);
         QVERIFY(waitForPrice());
-        QCOMPARE(selectedCodes().section(' ', 0, 1), "M MEMB");
+        QCOMPARE(joinStayCodes().section(' ', 0, 1), "M MEMB");
         QCOMPARE(base.realRate, findPrice("MEMB", "ST", DateUtils::serverTime()));
     }
 
     // The rate agreed by the booking centre applies to other dates, but not to other room types.
     void lockedRateIsKept()
     {
-        setOption("reserve", "crs_reserve_type_modify", "F");
+        setHotelOption("reserve", "crs_reserve_type_modify", "F");
         base.id = base.rsvId = 7;
         base.sta = StaySta::RESERVED;
         base.crsNo = "C1";
@@ -599,19 +599,19 @@ private Q_SLOTS:
         block.negoRate = block.realRate = 300;
         stay.rsvSrcList = {block};
         const auto savedStay = stay;
-        pricing->setServerStay(savedStay, 0);
+        pricing->resetToServerStay(savedStay, 0);
         auto &currentBlock = stay.rsvSrcList[0];
         currentBlock.rsvArrDate = currentBlock.rsvArrDate.addDays(3);
         currentBlock.rsvDepDate = currentBlock.rsvDepDate.addDays(3);
-        pricing->applyEditedSelection();
-        pricing->setServerStay(savedStay, 0); // meanwhile another block was displayed
+        pricing->handleEditedRateFields();
+        pricing->resetToServerStay(savedStay, 0); // meanwhile another block was displayed
         QVERIFY(waitForPrice());
         QCOMPARE(currentBlock.realRate, Money(300));
         currentBlock.rmtype = "SU";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(waitForPrice());
         QCOMPARE(currentBlock.realRate, findPrice("RACK", "SU", currentBlock.rsvArrDate));
-        setOption("reserve", "crs_reserve_type_modify", "T");
+        setHotelOption("reserve", "crs_reserve_type_modify", "T");
     }
 
     // If one query fails, the results of the others are used.
@@ -632,13 +632,13 @@ private Q_SLOTS:
         QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::minimumHoursApplied);
         pricing->chooseStayClass("D");
         QVERIFY(waitForPrice());
-        QCOMPARE(selectedCodes(), "T DAY DAY WI ");
+        QCOMPARE(joinStayCodes(), "T DAY DAY WI ");
         QCOMPARE(minimumHoursApplied.size(), 1);
         const auto hours = [this] { return StayPeriod({base.arr, base.dep}).hours(); };
         QCOMPARE(hours(), 4);
         // If the user hasn't typed the hours, they follow the rate code.
-        hotel->store.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
-                         "('ST', 'DAY3', 3, 100)");
+        hotel->database.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
+                            "('ST', 'DAY3', 3, 100)");
         for (const auto &[typedHours, expectedHours] : {std::pair(0, 3), std::pair(5, 5)}) {
             pricing->chooseRatecode("DAY");
             QVERIFY(waitForPrice());
@@ -667,27 +667,27 @@ private Q_SLOTS:
     // The hours are also checked after the form has loaded the stay again.
     void hoursOutsideOpeningTimeAreRefused()
     {
-        hotel->store.run(
+        hotel->database.run(
             "insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate, max_hour, open_time) "
             "values ('ST', 'DAY8', 4, 100, 8, '08:00-18:00'), ('ST', 'DAY0', 4, 100, 0, '')");
         const struct
         {
             const char *ratecode;
-            int from, hours;
+            int from, bookedHours;
             bool isOpen, isSold;
         } cases[] = {{"DAY8", 8, 8, true, true}, {"DAY8", 7, 9, false, false}, {"DAY0", 3, 20, true, true}};
         pricing->chooseStayClass("D");
-        for (const auto &[ratecode, from, hours, isOpen, isSold] : cases) {
+        for (const auto &[ratecode, from, bookedHours, isOpen, isSold] : cases) {
             pricing->chooseRatecode(ratecode);
             QVERIFY(waitForPrice());
-            pricing->setServerStay(stay);
+            pricing->resetToServerStay(stay);
             StayPeriod days{QDateTime(base.arr.date(), {from, 0}), {}};
-            days.setHours(hours);
-            QCOMPARE(pricing->openingHoursError(days).isEmpty(), isOpen);
-            QCOMPARE(pricing->durationError(days).isEmpty(), isSold);
+            days.setHours(bookedHours);
+            QCOMPARE(pricing->dayUseOpeningHoursError(days).isEmpty(), isOpen);
+            QCOMPARE(pricing->dayUseDurationError(days).isEmpty(), isSold);
         }
         base.id = 8; // a saved stay keeps the agreed price
-        QVERIFY(pricing->openingHoursError({{}, {}}).isEmpty());
+        QVERIFY(pricing->dayUseOpeningHoursError({{}, {}}).isEmpty());
     }
 
     // The hotel no longer sells a rate code. Existing stays keep it, and reservations keep it until their dates change.
@@ -702,16 +702,16 @@ private Q_SLOTS:
             return QTest::qWaitFor([&] { return isAllowed || !rejections.isEmpty(); }, 10000) && isAllowed;
         };
         QVERIFY(isRatecodeAccepted());
-        hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
-        pricing->setServerStay(stay);
+        hotel->database.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
+        pricing->resetToServerStay(stay);
         // A member's card may require this code, and then allows no other.
         CardBenefits benefits;
         benefits.ratecodes = {"RACK"};
-        benefits.areRatecodesKnown = benefits.isRatecodeFixed = true;
+        benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
         pricing->applyCardBenefits(benefits);
-        QVERIFY(pricing->isRatecodeFixed());
+        QVERIFY(pricing->isRatecodeFixedByCard());
         QVERIFY(!isRatecodeAccepted());
-        QVERIFY(!pricing->isRatecodeFixed());
+        QVERIFY(!pricing->isRatecodeFixedByCard());
         base.id = 8;
         QVERIFY(isRatecodeAccepted());
 
@@ -725,24 +725,24 @@ private Q_SLOTS:
         block.ratecode = "RACK";
         base.sta = StaySta::RESERVED;
         stay.rsvSrcList = {block};
-        pricing->setServerStay(stay, 0);
+        pricing->resetToServerStay(stay, 0);
         QVERIFY(isRatecodeAccepted());
         stay.rsvSrcList[0].rsvArrDate = block.rsvDepDate;
         QVERIFY(!isRatecodeAccepted());
-        hotel->store.run("update code_ratecode set is_halt = 'F' where code = 'RACK'");
+        hotel->database.run("update code_ratecode set is_halt = 'F' where code = 'RACK'");
     }
 
     // Without a default code, the hotel's first day-use code for the room applies.
     void hourlyStayUsesHourlyRateCode()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         pricing->chooseStayClass("D");
         pricing->chooseRatecode({});
         QVERIFY(waitForPrice());
         QVERIFY(base.ratecode.isEmpty()); // the user has cleared the field to select another code
         base.rmtype = "SK";
-        pricing->applyEditedSelection();
+        pricing->handleEditedRateFields();
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode, "DAY");
         QVERIFY(base.realRate > Money(0));
@@ -759,17 +759,17 @@ private Q_SLOTS:
         base.companyId = 2;
         base.channel = "PHO";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         QVERIFY(waitForPrice());
         const auto initialBase = base;
         pricing->chooseStayClass("D");
         QVERIFY(waitForPrice());
-        QCOMPARE(selectedCodes().section(' ', 0, 1), "T DAY");
+        QCOMPARE(joinStayCodes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
         pricing->chooseStayClass("L");
         QVERIFY(waitForPrice());
-        QCOMPARE(selectedCodes().section(' ', 0, 1), "L LONG");
+        QCOMPARE(joinStayCodes().section(' ', 0, 1), "L LONG");
         QVERIFY(base.arr == initialBase.arr && base.dep == initialBase.dep);
         pricing->chooseStayClass("F");
         QVERIFY(waitForPrice());
@@ -779,14 +779,14 @@ private Q_SLOTS:
         base.rsvClass = StayClass::DAY_USE;
         base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         pricing->chooseStayClass("F");
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
-        pricing->setServerStay(stay);
+        pricing->resetToServerStay(stay);
         pricing->chooseStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
@@ -810,7 +810,7 @@ private Q_SLOTS:
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
-            pricings[i]->setServerStay(stay, i);
+            pricings[i]->resetToServerStay(stay, i);
             pricings[i]->chooseGuestType(RateGuestType::Company);
             pricings[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
             QVERIFY(waitForPrice(*pricings[i]));
@@ -830,7 +830,7 @@ private Q_SLOTS:
         FMasterDto room;
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
-        pricings[0]->setServerStay(stay, 0);
+        pricings[0]->resetToServerStay(stay, 0);
         pricings[0]->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
@@ -868,8 +868,8 @@ private Q_SLOTS:
             block.ratecode = "MEMBB";
             stay.rsvSrcList.append(block);
         }
-        pricing->setServerStay(stay, 0);
-        pricing->findCardHolder();
+        pricing->resetToServerStay(stay, 0);
+        pricing->fetchCardHolder();
         QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         for (const auto &block : stay.rsvSrcList)
@@ -891,7 +891,7 @@ private Q_SLOTS:
         block.ratecode = "MEMB";
         stay.rsvSrcList = {block};
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->setServerStay(stay, 0);
+        pricing->resetToServerStay(stay, 0);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
         pricing->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(base.memberNo, "V80001");
@@ -919,7 +919,7 @@ private Q_SLOTS:
         }
         QSet<qint64> prices;
         for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
-            pricing->setServerStay(stay, i);
+            pricing->resetToServerStay(stay, i);
             QVERIFY(waitForPrice());
             const auto &block = stay.rsvSrcList[i];
             QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));
@@ -930,20 +930,20 @@ private Q_SLOTS:
         // in a form from the tray.
         stay.isTray = true;
         for (const auto *rmtype : {"SU", "DK"}) {
-            pricing->pricedFields().rmtype = rmtype;
-            pricing->applyEditedSelection();
-            pricing->setServerStay(stay, 0);
-            pricing->setServerStay(stay, 6);
+            pricing->priceRelevantFields().rmtype = rmtype;
+            pricing->handleEditedRateFields();
+            pricing->resetToServerStay(stay, 0);
+            pricing->resetToServerStay(stay, 6);
             QVERIFY(waitForPrice());
             QCOMPARE(stay.rsvSrcList[6].realRate, findPrice("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }
-        pricing->pricedFields().ratecodeCategory = "O";
-        pricing->applyEditedSelection();
+        pricing->priceRelevantFields().ratecodeCategory = "O";
+        pricing->handleEditedRateFields();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
         // The user changes the block from complimentary back to a paid rate. Its price returns.
-        pricing->pricedFields().ratecodeCategory = "R";
-        pricing->applyEditedSelection();
+        pricing->priceRelevantFields().ratecodeCategory = "R";
+        pricing->handleEditedRateFields();
         pricing->chooseRatecode("RACK");
         QVERIFY(waitForPrice());
         for (const auto &block : stay.rsvSrcList)
@@ -956,8 +956,8 @@ private Q_SLOTS:
         room.masterBase.rmno = "801";
         stay.masterLinkList = {room};
         const auto agreedPrice = firstBlock.realRate;
-        pricing->pricedFields().ratecodeCategory = "O";
-        pricing->applyEditedSelection();
+        pricing->priceRelevantFields().ratecodeCategory = "O";
+        pricing->handleEditedRateFields();
         QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
         QCOMPARE(firstBlock.ratecodeCategory + firstBlock.realRate.toString(), 'R' + agreedPrice.toString());
     }

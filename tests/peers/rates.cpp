@@ -46,18 +46,18 @@ private Q_SLOTS:
         const auto benefitsOfHolder = fetchBenefits("V80002", true), benefitsOfFriend = fetchBenefits("V80002", false);
         QCOMPARE(benefitsOfHolder.ratecodes, (QStringList{"MEMB", "MEMBB"}));
         QCOMPARE(benefitsOfHolder.checkOutTime, QTime(16, 0));
-        QCOMPARE(benefitsOfHolder.keepReserveTime, QTime(22, 0));
+        QCOMPARE(benefitsOfHolder.reservationHeldUntil, QTime(22, 0));
         QCOMPARE(benefitsOfFriend.ratecodes, benefitsOfHolder.ratecodes);
         QVERIFY(!benefitsOfFriend.checkOutTime.isValid());
-        QVERIFY(!fetchBenefits("V80002", true, false).keepReserveTime.isValid());
+        QVERIFY(!fetchBenefits("V80002", true, false).reservationHeldUntil.isValid());
         QVERIFY(fetchBenefits("V80003", true).ratecodes.isEmpty());
     }
 
     // One user assigns a room and adds a remark, while another reserves one more room.
     void concurrentReservationChangesAreMerged()
     {
-        hotel->store.run("update room_type set over_quan = 9");
-        const auto id = hotel->store.cell("select accnt from rsv_src where rmnum = 5").toDouble();
+        hotel->database.run("update room_type set over_quan = 9");
+        const auto id = hotel->database.cell("select accnt from rsv_src where rmnum = 5").toDouble();
         const auto loadReservation = [&] {
             return *waitForReply<std::optional<FMasterDto>>(
                 [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
@@ -68,7 +68,7 @@ private Q_SLOTS:
         ResrvListDto room;
         room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
         room.rmno =
-            hotel->store
+            hotel->database
                 .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = ? and code "
                       "not in (select rmno from master_base where sta = 'R')",
                       {loaded.rsvSrcList[0].rmtype})
@@ -109,7 +109,7 @@ private Q_SLOTS:
     {
         const auto day = hotel->businessDate().date().addDays(8).startOfDay();
         const auto adjustedPrice = [&] {
-            return hotel->store
+            return hotel->database
                 .cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'SU' and date = ?",
                       {day})
                 .toDouble();
@@ -122,7 +122,7 @@ private Q_SLOTS:
         adjustment.beginDate = adjustment.endDate = day;
         adjustment.isGroup = adjustment.isAudit = "F";
         for (int weekday = 0; weekday < 7; ++weekday)
-            adjustment.setWeekday(weekday, "+", "10.00");
+            adjustment.setWeekdayAdjustment(weekday, "+", "10.00");
         auto requestTime = newTimestamp();
         const auto saveAdjustment = [&](const Callback<> &done, const Callback<Fault> &failed) {
             saveRateAdjustment(adjustment, {}, requestTime, done, failed);
@@ -155,7 +155,7 @@ private Q_SLOTS:
 
     void changedPriceAppliesToOneNight()
     {
-        const auto id = hotel->store
+        const auto id = hotel->database
                             .cell("select id from master_base where sta = 'I' and ratecode = 'RACK' and "
                                   "julianday(date(dep)) - julianday(date(arr)) >= 2")
                             .toDouble();
@@ -195,7 +195,7 @@ private Q_SLOTS:
         // The stay is shortened to one night. The discount for longer stays is removed.
         stay.masterBase.dep = stay.masterBase.arr.addDays(1);
         saveStay(stay);
-        QCOMPARE(hotel->store.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'", {id}),
+        QCOMPARE(hotel->database.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'", {id}),
                  0);
     }
 };

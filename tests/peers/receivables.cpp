@@ -50,11 +50,11 @@ private Q_SLOTS:
 
     void checkOutOnAccountCreatesReceivable()
     {
-        const Num guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        const Num guest = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
         const Num companion =
-            hotel->store.cell("select max(id) from master_base where sta = 'I' and charge <> pay").toDouble();
+            hotel->database.cell("select max(id) from master_base where sta = 'I' and charge <> pay").toDouble();
         const auto amountDue = [&] {
-            return Money(hotel->store
+            return Money(hotel->database
                              .cell("select total(charge - pay) from master_base where id in (?, ?)",
                                    {guest.toDouble(), companion.toDouble()})
                              .toDouble());
@@ -73,7 +73,7 @@ private Q_SLOTS:
         payment.pay = amountDue();
         payment.cardNo = "CAR804";
         callAndWait(AccountFacadeService::saveAccount, payment);
-        QVERIFY(!lastRefusal.isEmpty()); // the account is closed
+        QVERIFY(!lastServerError.isEmpty()); // the account is closed
         QCOMPARE(amountDue(), payment.pay);
 
         payment.cardNo = "CAR806";
@@ -117,8 +117,8 @@ private Q_SLOTS:
         QVERIFY(!runAndGetFault(sendWriteOff)); // the program finds the result although the reply is lost
         QCOMPARE(fetchOpenEntries("803").size(), 41);
         QCOMPARE(remainingAmount(), Money(250));
-        const auto statementTotal =
-            hotel->store.cell("select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
+        const auto statementTotal = hotel->database.cell(
+            "select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
         QCOMPARE(Money(statementTotal.toDouble()),
                  balance("803") + Money(12250)); // the rest of the payment isn't matched yet
         QVERIFY(!runAndGetFault(sendWriteOff));
@@ -194,7 +194,8 @@ private Q_SLOTS:
         simulateFailure(*hotel, "addArAccount", "cut");
         QVERIFY(!runAndGetFault(openNewAccount));
         QVERIFY(!runAndGetFault(openNewAccount));
-        QCOMPARE(hotel->store.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(), 1);
+        QCOMPARE(hotel->database.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(),
+                 1);
         QCOMPARE(callAndWait(findArByArid, id, "0").value(0).name, account.name);
         QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // the account accepts all charges
 
@@ -241,12 +242,12 @@ private Q_SLOTS:
         const auto entry = fetchOpenEntries("805").value(0);
         const QVariantList entryIds{entry.id.toString()};
         callAndWait(updateArDetailById, entryIds, "804", "");
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
         callAndWait(updateArDetailById, entryIds, "801", "");
         QCOMPARE(balance("805"), Money(1500));
         QCOMPARE(balance("801"), Money(3400));
         callAndWait(ArFacadeService::updateClearAr, "805");
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
     }
 
     // A negative correction can't be invoiced alone, only together with a charge.
@@ -264,11 +265,11 @@ private Q_SLOTS:
         const auto issueInvoice = [&](const QVariantList &entries) {
             request.closeIds = entries;
             callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
-            return hotel->store.cell(
+            return hotel->database.cell(
                 "select group_concat(distinct receipt_no) || ' ' || total(amount) from receipt_line");
         };
         issueInvoice({correction});
-        QVERIFY(!lastRefusal.isEmpty());
+        QVERIFY(!lastServerError.isEmpty());
         const auto charge = postEntry();
         QVERIFY(issueInvoice({charge, correction}).toString().endsWith(charge + " 700.0"));
 

@@ -64,13 +64,14 @@ private Q_SLOTS:
         QCOMPARE(totalLine(shift).value(1).toDouble(), payments);
 
         // Includes reservations whose rooms all have numbers, and accounts without a room.
-        hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, pay) select m.id, b.biz_date, "
-                         "'9000', '98', 300 from master_base m, business_day b where m.sta = 'R' and m.rsv_id = m.id "
-                         "and m.id not in (select accnt from rsv_src where rmnum > 0) union all select 10090, "
-                         "biz_date, '9000', '98', 1000 from business_day");
+        hotel->database.run(
+            "insert into account(accnt, biz_date, ta_code, arrange_code, pay) select m.id, b.biz_date, "
+            "'9000', '98', 300 from master_base m, business_day b where m.sta = 'R' and m.rsv_id = m.id "
+            "and m.id not in (select accnt from rsv_src where rmnum > 0) union all select 10090, "
+            "biz_date, '9000', '98', 1000 from business_day");
         const auto balances = totalLine(fetchReport("BALANCE"));
         QCOMPARE(balances.value(3).toDouble(),
-                 hotel->store.cell("select sum(charge - pay) from master_base").toDouble());
+                 hotel->database.cell("select sum(charge - pay) from master_base").toDouble());
         double companyDebt = 0;
         for (const auto &account :
              callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
@@ -92,21 +93,22 @@ private Q_SLOTS:
         QVERIFY(sold > 0);
         QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(available)}));
         QCOMPARE(night[night.size() - 4].toInt(), arrivals);
-        const int roomCount = hotel->store.cell("select count(*) from room_no").toInt();
+        const int roomCount = hotel->database.cell("select count(*) from room_no").toInt();
         QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / roomCount, 'f', 0) + '%'));
 
         // Two guests now share a room. Its price is counted once.
-        hotel->store.run("update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
-                         "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
-        QCOMPARE(
-            totalLine(fetchReport("INHOUSE")).last().toDouble(),
-            hotel->store.cell("select sum(real_rate) from master_base where sta = 'I' and master_id = id").toDouble());
+        hotel->database.run(
+            "update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
+            "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
+        QCOMPARE(totalLine(fetchReport("INHOUSE")).last().toDouble(),
+                 hotel->database.cell("select sum(real_rate) from master_base where sta = 'I' and master_id = id")
+                     .toDouble());
     }
 
     void balanceIsSameInAllReports()
     {
         const auto today = DateUtils::bizDate.value();
-        const auto guest = hotel->store
+        const auto guest = hotel->database
                                .rows("select id, rmno from master_base where sta = 'I' and rmno <> '' and "
                                      "date(dep) = date(?) and charge > pay order by rmno desc",
                                      {today})
@@ -120,7 +122,7 @@ private Q_SLOTS:
             QVERIFY(findLine(fetchReport(code, parameters), value(guest, "rmno").toString()).endsWith(balance));
         const auto ledger = callAndWait(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
         QCOMPARE(Money(ledger.HP1.toDouble()),
-                 Money(hotel->store.cell("select total(charge - pay) from master_base").toDouble()));
+                 Money(hotel->database.cell("select total(charge - pay) from master_base").toDouble()));
         // The guest leaves tomorrow and isn't listed with today's departures.
         QVERIFY(findLine(fetchReport("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString())
                     .isEmpty());
@@ -132,8 +134,8 @@ private Q_SLOTS:
         for (const auto &[code, dateColumn, states] :
              {std::tuple("ARRIVAL", "arr", "'I', 'O', 'S'"), {"DEPARTURE", "dep", "'O', 'S'"}}) {
             if (qstrcmp(code, "DEPARTURE") == 0)
-                hotel->store.run("update master_base set dep = datetime(dep, '-1 day') where sta = 'O'");
-            const auto rooms = hotel->store.rows(
+                hotel->database.run("update master_base set dep = datetime(dep, '-1 day') where sta = 'O'");
+            const auto rooms = hotel->database.rows(
                 QStringLiteral("select rmno from master_base, business_day b where date(%1) = date(b.biz_date, '-1 "
                                "day') and sta in (%2) and rsv_class <> 'H'")
                     .arg(QLatin1String(dateColumn), QLatin1String(states)));
@@ -147,7 +149,7 @@ private Q_SLOTS:
     void leapDayIsComparedWithLastDayOfFebruary()
     {
         for (const auto &[day, charge] : {std::pair("2019-02-01", 10), {"2019-02-28", 100}, {"2019-03-01", 7}})
-            hotel->store.run(
+            hotel->database.run(
                 "insert into account(accnt, biz_date, ta_code, arrange_code, charge) values (1, ?, '3000', "
                 "'30', ?)",
                 {day, charge});
@@ -161,13 +163,13 @@ private Q_SLOTS:
         const auto soldNights = [&] { return findLine(fetchReport("REVENUE", day), "售出房晚").value(1).toInt(); };
         const int nightsBefore = soldNights();
         for (const int charge : {400, -400, 400})
-            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select id, "
-                             "biz_date, '1000', '10', ? from master_base where sta = 'I' limit 1",
-                             {charge});
-        hotel->store.run("update account set biz_date = (select biz_date from business_day) where rmno is null");
+            hotel->database.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select id, "
+                                "biz_date, '1000', '10', ? from master_base where sta = 'I' limit 1",
+                                {charge});
+        hotel->database.run("update account set biz_date = (select biz_date from business_day) where rmno is null");
         QCOMPARE(soldNights(), nightsBefore + 1);
         // A price correction doesn't change the number of nights, even if the line is moved to another account.
-        const auto guests = hotel->store.rows("select id from master_base where sta = 'I' limit 2");
+        const auto guests = hotel->database.rows("select id from master_base where sta = 'I' limit 2");
         const auto [oldAccount, newAccount] =
             std::pair(value(guests[0], "id").toDouble(), value(guests[1], "id").toDouble());
         Account discount;
@@ -180,11 +182,12 @@ private Q_SLOTS:
         QCOMPARE(soldNights(), nightsBefore + 1);
         callAndWait(AccountFacadeService::transferAccount, Num(oldAccount).toString(), Num(newAccount).toString(), "F",
                     1, "paid there", QStringList{line.toString()}, "");
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(soldNights(), nightsBefore + 1);
-        const auto journal = hotel->store.cell("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
-                                               "date(?)",
-                                               {day["BIZ_DATE"]});
+        const auto journal =
+            hotel->database.cell("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
+                                 "date(?)",
+                                 {day["BIZ_DATE"]});
         QCOMPARE(journal.toInt(), nightsBefore + 1);
     }
 
@@ -192,27 +195,27 @@ private Q_SLOTS:
     // and member cards.
     void journalVouchersAndShiftsHaveEqualTotals()
     {
-        const auto querySum = [&](const QString &sql) { return Money(hotel->store.cell(sql).toDouble()); };
+        const auto querySum = [&](const QString &sql) { return Money(hotel->database.cell(sql).toDouble()); };
         const auto voucherTotal = [&](const QString &code, const char *condition) {
             return querySum("select total(amount) from day_voucher join business_day using (biz_date) where '" + code +
                             "' in (bs_code, bs_item) and " + condition);
         };
         const struct
         {
-            const char *item, *owed;
+            const char *item, *balanceQuery;
         } ledgers[]{
             {"1131", "select total(charge - pay) from master_base"},
             {"1122", "select total(open) from receivable_entry"},
             {"2203", "select -total(pay - charge + (times_pay - times_charge) * charge_pt) from card_account_sum"}};
         const auto balanceWithoutVouchers = [&](const auto &ledger) {
-            return querySum(ledger.owed) -
+            return querySum(ledger.balanceQuery) -
                    (voucherTotal(ledger.item, "dc = '借'") - voucherTotal(ledger.item, "dc = '贷'"));
         };
         QList<Money> balancesBefore;
         for (const auto &ledger : ledgers)
             balancesBefore << balanceWithoutVouchers(ledger);
 
-        const auto guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        const auto guest = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
         for (const auto &[code, charge, pay, card] : {std::tuple("2020", 58, 0, ""),
                                                       {"9000", 0, 100, ""},
                                                       {"9001", 0, -30, ""},
@@ -227,7 +230,7 @@ private Q_SLOTS:
             line.pay = pay;
             line.cardNo = card;
             callAndWait(AccountFacadeService::saveAccount, line);
-            QCOMPARE(lastRefusal, "");
+            QCOMPARE(lastServerError, "");
         }
         for (const auto &[code, charge, pay] : {std::tuple("1000", "500", ""), {"9000", "", "300"}}) {
             ArAccount entry;
@@ -235,10 +238,10 @@ private Q_SLOTS:
             entry.charge = charge;
             entry.pay = pay;
             callAndWait(ArAccountFacade::addaccount, "802", "", "", entry);
-            QCOMPARE(lastRefusal, "");
+            QCOMPARE(lastServerError, "");
         }
         const auto accountWithTag = [&](const char *tag) {
-            return hotel->store.cell("select id from card_account_master where card_id = 1 and tag = ?", {tag})
+            return hotel->database.cell("select id from card_account_master where card_id = 1 and tag = ?", {tag})
                 .toString();
         };
         callAndWait(CardFacadeService::saveAccountPay, "1", accountWithTag("BASE"), "400", "9100", "", "", "", "", "");
@@ -246,7 +249,7 @@ private Q_SLOTS:
                     "");
         callAndWait(CardFacadeService::saveAccountChargeOwn, "1", accountWithTag("BASE"), "", "25", "2010", QVariant(),
                     "", QVariant(), QVariant(), QDateTime::currentDateTime(), "", "");
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
 
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}, {"USER_CODE", ""}, {"CASHIER", ""}};
         const auto journalTotal = [&](const char *code) {
@@ -267,7 +270,7 @@ private Q_SLOTS:
 
     void everyReportHasPages()
     {
-        for (const auto &row : hotel->store.rows("select code from report_center")) {
+        for (const auto &row : hotel->database.rows("select code from report_center")) {
             const auto pages =
                 fetchReport(value(row, "code").toByteArray(), {{"BIZ_DATE", DateUtils::bizDate.value()}});
             QVERIFY2(pages.pageCount > 0 && pages.pages.contains(0), value(row, "code").toByteArray());

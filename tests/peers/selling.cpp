@@ -40,7 +40,7 @@ class SellingTest : public QObject
         base.dep = block.rsvDepDate = base.arr.addDays(nights);
         stay.rsvSrcList = {block};
         stay = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
-        return lastRefusal;
+        return lastServerError;
     }
     // Returns the number of rooms of a type that can still be sold, from `from` days after the business date.
     int countSellableRooms(const QString &rmtype, int from, int nights = 1)
@@ -67,14 +67,14 @@ class SellingTest : public QObject
         base.dep = block.rsvDepDate = hotel->businessDate().addDays(from + nights).addSecs(12 * 3600);
         stay.rsvSrcList = {block};
         stay = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
-        return lastRefusal;
+        return lastServerError;
     }
     QString moveDeparture(int night)
     {
         auto changedStay = stay;
         changedStay.masterBase.dep = changedStay.rsvSrcList[0].rsvDepDate = stay.masterBase.arr.addDays(night);
         callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changedStay, QString("F"));
-        return lastRefusal;
+        return lastServerError;
     }
     // Closes or opens all online products of the standard king, from a day on.
     void setOnlineSaleClosed(const QString &isClosed, const QString &rooms = {}, int from = 0)
@@ -121,10 +121,10 @@ private Q_SLOTS:
         const auto id = stay.masterBase.id;
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
-        QVERIFY(lastRefusal.contains("SK"));
+        QVERIFY(lastServerError.contains("SK"));
         setOnlineSaleClosed("F");
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
     }
 
     // Each night has its own limit, independent of the nights before and after it.
@@ -136,21 +136,21 @@ private Q_SLOTS:
             QCOMPARE(reserveRooms("SU", rooms - 1, day, 3), "");
         QCOMPARE(countSellableRooms("SU", 40, 9), 1);
         QVERIFY(reserveRooms("SU", 2, 44, 1).contains("SU"));
-        hotel->store.run("update room_type set over_quan = 1 where code = 'SU'");
+        hotel->database.run("update room_type set over_quan = 1 where code = 'SU'");
         QCOMPARE(reserveRooms("SU", 2, 44, 1), "");
         QCOMPARE(countSellableRooms("SU", 44), 0);
-        hotel->store.run(
+        hotel->database.run(
             "insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date, '44 days'), 'SU', "
             "3 from business_day");
         QCOMPARE(countSellableRooms("SU", 44), 2);
         // The hotel has a limit for all room types together, with only one room left.
         const auto freeRoomsOfHotel =
-            hotel->store.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
-                              "days') from business_day)");
-        hotel->store.run("update house_limit set is_controlled = 'T', number = 1 - ?", {freeRoomsOfHotel});
+            hotel->database.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
+                                 "days') from business_day)");
+        hotel->database.run("update house_limit set is_controlled = 'T', number = 1 - ?", {freeRoomsOfHotel});
         QCOMPARE(countSellableRooms("SU", 44), 1);
         QVERIFY(reserveRooms("SK", 2, 44, 1).contains("SK"));
-        hotel->store.run("update house_limit set is_controlled = 'F'");
+        hotel->database.run("update house_limit set is_controlled = 'F'");
     }
 
     // A reservation has two blocks: all suites for one night, and all suites for the next night. Both blocks are moved
@@ -166,7 +166,7 @@ private Q_SLOTS:
         stay.rsvSrcList << block;
         const auto saveReservation = [&] {
             stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
-            return lastRefusal;
+            return lastServerError;
         };
         QCOMPARE(saveReservation(), "");
         for (auto &reservedBlock : stay.rsvSrcList) {
@@ -198,28 +198,29 @@ private Q_SLOTS:
         const auto reservation = stay.masterBase.id;
         ResrvListDto row;
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
-        row.rmno = hotel->store
+        row.rmno = hotel->database
                        .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'ST' and "
                              "code not in (select rmno from master_base where sta = 'R')")
                        .toString();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        QCOMPARE(lastRefusal, "");
-        const Num room = hotel->store.cell("select max(id) from master_base").toDouble();
+        QCOMPARE(lastServerError, "");
+        const Num room = hotel->database.cell("select max(id) from master_base").toDouble();
         if (isNoShow)
             for (const auto &id : {room, reservation})
                 callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
         else
             callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), reservation, QString(), QString(), QString("F"));
         if (isSold)
-            hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99002, 99002, rmno, "
-                             "'I', arr, dep from master_base where id = ?",
-                             {room.toDouble()});
+            hotel->database.run(
+                "insert into master_base(id, master_id, rmno, sta, arr, dep) select 99002, 99002, rmno, "
+                "'I', arr, dep from master_base where id = ?",
+                {room.toDouble()});
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), reservation, QString("F"));
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         const auto reinstatedStay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), room)->masterBase;
         QCOMPARE(reinstatedStay.sta, StaySta::RESERVED);
         QCOMPARE(reinstatedStay.rmno, isSold ? "" : row.rmno);
-        hotel->store.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
+        hotel->database.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
     // The arrival and the name of a reservation are changed. Its rooms that already have a number or a guest follow.
@@ -229,7 +230,7 @@ private Q_SLOTS:
         const auto id = stay.masterBase.id.toDouble();
         const auto saveReservation = [&] {
             stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
-            return lastRefusal;
+            return lastServerError;
         };
         auto &base = stay.masterBase;
         auto &guest = stay.masterGuest;
@@ -245,15 +246,15 @@ private Q_SLOTS:
             row.rmno = room;
             row.name = name;
             callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-            return hotel->store.cell("select max(id) from master_base").toDouble();
+            return hotel->database.cell("select max(id) from master_base").toDouble();
         };
         const auto freeRooms =
-            hotel->store.rows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
-                              "not in (select rmno from master_base where sta = 'R') limit 2");
+            hotel->database.rows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
+                                 "not in (select rmno from master_base where sta = 'R') limit 2");
         const auto roomWithNumber = assignRoom(value(freeRooms[0], "code").toString(), {});
         const auto roomWithGuest = assignRoom({}, "Bob");
-        hotel->store.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?",
-                         {roomWithGuest});
+        hotel->database.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?",
+                            {roomWithGuest});
 
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
         base.rsvMan = guest.name = "Anna";
@@ -265,7 +266,7 @@ private Q_SLOTS:
         stay.rsvSrcList[0].rsvDepDate.setTime({14, 0});
         QCOMPARE(saveReservation(), "");
         const auto roomData = [&](double roomId) {
-            return hotel->store
+            return hotel->database
                 .cell("select g.name || g.mobile || g.id_no || rsv_man || m.mobile || m.remark || strftime(' %H:%M', "
                       "arr) || strftime(' %H:%M', cutoff_date) || strftime(' %H:%M ', dep) || (julianday(date(arr)) - "
                       "julianday(date(?2))) from master_base m join master_guest g on g.id = m.id where m.id = ?1",
@@ -278,7 +279,7 @@ private Q_SLOTS:
         // If the number of the first room is removed, the block has one more unassigned room. The second room isn't
         // returned to the block, because Bob is its guest.
         const auto blockAndRoomState = [&] {
-            return hotel->store.cell(
+            return hotel->database.cell(
                 "select b.rmnum || m.sta from rsv_src b, master_base m where accnt = ?1 and m.id = ?2",
                 {id, roomWithNumber});
         };
@@ -289,17 +290,17 @@ private Q_SLOTS:
         QCOMPARE(blockAndRoomState(), "2D");
         // A colleague whose list still contains the first room can assign a number to it.
         assignRoom(value(freeRooms[1], "code").toString(), {}, roomWithNumber);
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(blockAndRoomState(), "1D");
 
         // If the arrival is a day later, the room is also held a day longer.
-        hotel->store.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
+        hotel->database.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
         const auto isCutoffOnArrivalDay = "select date(cutoff_date) = date(arr) from master_base where id = ?";
         const auto laterRoom = assignRoom({}, "Cleo");
-        QCOMPARE(hotel->store.cell(isCutoffOnArrivalDay, {laterRoom}).toInt(), 1);
+        QCOMPARE(hotel->database.cell(isCutoffOnArrivalDay, {laterRoom}).toInt(), 1);
 
         // A guest with a document isn't renamed together with the person who booked.
-        hotel->store.run("update master_guest set id_no = 'P3' where id = ?", {laterRoom});
+        hotel->database.run("update master_guest set id_no = 'P3' where id = ?", {laterRoom});
         for (const auto *name : {"Cleo", "Dora"}) {
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
             guest.name = name;
@@ -314,15 +315,15 @@ private Q_SLOTS:
         const auto cutoffSummary =
             "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
             "master_base where rsv_id = ?1 and sta = 'R'";
-        QCOMPARE(hotel->store.cell(cutoffSummary, {id}).toString(), "4.0/4");
+        QCOMPARE(hotel->database.cell(cutoffSummary, {id}).toString(), "4.0/4");
         // The data of a guest contains a number plate. When the room number is removed, the stay and this data are
         // kept.
         const auto lastRoom =
-            hotel->store.cell("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
+            hotel->database.cell("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
                 .toDouble();
-        hotel->store.run("update master_guest set plate_no = 'B 123' where id = ?", {lastRoom});
+        hotel->database.run("update master_guest set plate_no = 'B 123' where id = ?", {lastRoom});
         assignRoom({}, {}, lastRoom);
-        QCOMPARE(hotel->store.cell("select sta || rmno from master_base where id = ?", {lastRoom}).toString(), "R");
+        QCOMPARE(hotel->database.cell("select sta || rmno from master_base where id = ?", {lastRoom}).toString(), "R");
     }
 
     // A single room can be changed in its own form or in that of the reservation.
@@ -334,7 +335,7 @@ private Q_SLOTS:
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
         row.name = "Ann";
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        const Num room = hotel->store.cell("select max(id) from master_base").toDouble();
+        const Num room = hotel->database.cell("select max(id) from master_base").toDouble();
         const auto isArrivalSynced = [&](Num editedId, Num otherId, int hour) {
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), editedId);
             stay.masterBase.arr.setTime({hour, 0});
@@ -352,7 +353,7 @@ private Q_SLOTS:
     void roomUnderRepairIsNotOffered()
     {
         const auto today = hotel->businessDate();
-        const auto room = hotel->store.cell("select code from room_no where rmtype = 'AC'").toString();
+        const auto room = hotel->database.cell("select code from room_no where rmtype = 'AC'").toString();
         callAndWait(FRoomFacadeService::saveRoomStaOS, room, today.addDays(5), today.addDays(7), QString("OOO"),
                     QString("12"), QString());
         const auto freeRoomCount = [&](int from, int to) {
@@ -364,7 +365,7 @@ private Q_SLOTS:
         };
         QCOMPARE(freeRoomCount(3, 5), 1);
         // The repair begins today. Saving it again with an earlier end shortens it.
-        hotel->store.run("update master_base set sta = 'O' where sta = 'I' and rmno = ?", {room});
+        hotel->database.run("update master_base set sta = 'O' where sta = 'I' and rmno = ?", {room});
         for (const int lastDay : {4, 1}) {
             callAndWait(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(lastDay), QString("OOO"),
                         QString("12"), QString());
@@ -398,24 +399,24 @@ private Q_SLOTS:
                     return true;
             return false;
         };
-        const auto cell = [&](const char *sql) { return hotel->store.cell(sql, {id.toDouble()}).toString(); };
+        const auto cell = [&](const char *sql) { return hotel->database.cell(sql, {id.toDouble()}).toString(); };
         const auto addRoom = [&](const QString &rmno) {
             ResrvListDto room;
             room.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
             room.name = "Grace Group";
             room.rmno = rmno;
             callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
-            QCOMPARE(lastRefusal, "");
+            QCOMPARE(lastServerError, "");
         };
         const auto freeRoom = [&] {
-            return hotel->store
+            return hotel->database
                 .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'SK' and code not "
                       "in "
                       "(select rmno from master_base where sta = 'R')")
                 .toString();
         };
         // The person who booked has a document number. It isn't copied to the rooms of other guests.
-        hotel->store.run("update master_guest set id_no = '990101198801010011' where id = ?", {id.toDouble()});
+        hotel->database.run("update master_guest set id_no = '990101198801010011' where id = ?", {id.toDouble()});
         addRoom("");
         QCOMPARE(cell("select count(*) from master_guest where id_no = '990101198801010011' and id <> ?"), "0");
         const auto roomWithGuest = cell("select max(id) from master_base where rsv_id = ?");
@@ -431,18 +432,18 @@ private Q_SLOTS:
         const auto checkedInRoom = cell("select max(id) from master_base where rsv_id = ?");
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{checkedInRoom});
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
-        QVERIFY(!lastRefusal.isEmpty());
-        hotel->store.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
-        hotel->store.run("update rsv_src set rmnum = 1 where accnt = ?", {id.toDouble()});
+        QVERIFY(!lastServerError.isEmpty());
+        hotel->database.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
+        hotel->database.run("update rsv_src set rmnum = 1 where accnt = ?", {id.toDouble()});
         callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
         QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
                  "RNNIN");
         QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
         // A no-show with a payment stays in the list of unsettled stays.
         QVERIFY(!isListed(9, roomWithGuest));
-        hotel->store.run("update master_base set pay = 300 where id = ?", {roomWithGuest});
+        hotel->database.run("update master_base set pay = 300 where id = ?", {roomWithGuest});
         QVERIFY(isListed(9, roomWithGuest));
-        hotel->store.run("update master_base set pay = 0 where id = ?", {roomWithGuest});
+        hotel->database.run("update master_base set pay = 0 where id = ?", {roomWithGuest});
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{roomWithGuest.toDouble()});
         const auto statesQuery =
             "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
@@ -454,15 +455,15 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         QCOMPARE(cell(statesQuery), "XXNXN");
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(cell(statesQuery), "RRNRN");
 
         // A group that has left stays in the list until its deposit is refunded.
-        hotel->store.run(
+        hotel->database.run(
             "update master_base set sta = iif(id = ?2, 'O', 'X') where rsv_id = ?1 and id <> ?1 and sta = 'R'",
             {id.toDouble(), checkedInRoom});
         QVERIFY(!isListed(9));
-        hotel->store.run("update master_base set pay = 300 where id = ?", {id.toDouble()});
+        hotel->database.run("update master_base set pay = 300 where id = ?", {id.toDouble()});
         QVERIFY(isListed(9));
     }
 

@@ -18,17 +18,24 @@ class SharedRoomsTest : public QObject
 
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
-    Num host, guest; // the first main guest, and the guest who shares the room
+    Num mainGuestId, sharerId; // the first main guest, and the guest who shares the room
 
-    QString cell(const QString &sql) { return hotel->store.cell(sql, {host.toDouble(), guest.toDouble()}).toString(); }
+    QString queryValue(const QString &sql)
+    {
+        return hotel->database.cell(sql, {mainGuestId.toDouble(), sharerId.toDouble()}).toString();
+    }
     QString stayStates()
     {
-        return cell("select group_concat(sta, '') from (select sta from master_base where id in (?1, ?2) order by id)");
+        return queryValue(
+            "select group_concat(sta, '') from (select sta from master_base where id in (?1, ?2) order by id)");
     }
-    QString roomNumbers() { return cell("select group_concat(distinct rmno) from master_base where id in (?1, ?2)"); }
+    QString roomNumbers()
+    {
+        return queryValue("select group_concat(distinct rmno) from master_base where id in (?1, ?2)");
+    }
     QString findFreeRoom()
     {
-        return cell(
+        return queryValue(
             "select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = 'SK' and code "
             "not in (select rmno from master_base where sta = 'R')");
     }
@@ -49,26 +56,26 @@ class SharedRoomsTest : public QObject
         row.masterRsvSrcId = reservation.rsvSrcList.value(0).id.toString();
         row.rmno = findFreeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        QCOMPARE(lastRefusal, "");
-        host = hotel->store.cell("select max(id) from master_base").toDouble();
-        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host);
+        QCOMPARE(lastServerError, "");
+        mainGuestId = hotel->database.cell("select max(id) from master_base").toDouble();
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId);
         auto sharer = stay.cloneEx();
         sharer.masterBase.arr = timeOnDay(guestFrom, 15);
         sharer.masterBase.dep = timeOnDay(guestTo, 12);
         stay.masterLiveList = {sharer};
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
-        QCOMPARE(lastRefusal, "");
-        guest = stay.masterLiveList.value(0).masterBase.id;
+        QCOMPARE(lastServerError, "");
+        sharerId = stay.masterLiveList.value(0).masterBase.id;
     }
     void checkIn(Num stay)
     {
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{stay.toString()});
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
     }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
-    void cleanup() { cell("update master_base set sta = 'D' where id in (?1, ?2) returning 1"); }
+    void cleanup() { queryValue("update master_base set sta = 'D' where id in (?1, ?2) returning 1"); }
 
     void firstArrivalBecomesMainGuest_data()
     {
@@ -89,26 +96,29 @@ private Q_SLOTS:
         QFETCH(bool, isHostCheckedIn);
         QFETCH(bool, isHostMainGuest);
         reserveSharedRoom(hostFrom, 3, guestFrom, 4);
-        auto nights = callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), host, QString("SK"), QString("RACK"));
+        auto nights =
+            callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), mainGuestId, QString("SK"), QString("RACK"));
         for (auto &night : nights)
             night.realRate = "111";
         callAndWait(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
-        checkIn(isHostCheckedIn ? host : guest);
+        checkIn(isHostCheckedIn ? mainGuestId : sharerId);
         QTEST(stayStates(), "states");
-        const auto mainGuest = isHostMainGuest ? host : guest;
+        const auto mainGuest = isHostMainGuest ? mainGuestId : sharerId;
         const auto mainGuestQuery = "select group_concat(distinct master_id) from master_base where id in (?1, ?2)";
-        QCOMPARE(cell(mainGuestQuery), mainGuest.toString());
+        QCOMPARE(queryValue(mainGuestQuery), mainGuest.toString());
         // The agreed price is kept when both guests have arrived.
-        checkIn(isHostCheckedIn ? guest : host);
+        checkIn(isHostCheckedIn ? sharerId : mainGuestId);
         QCOMPARE(stayStates(), "II");
-        QCOMPARE(cell(mainGuestQuery), mainGuest.toString());
-        QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct real_rate) from rsv_rate where rsv_src_id in "
-                      "(?1, ?2)"),
-                 "4 111");
-        QCOMPARE(cell("select group_concat(id) from overnight_stay where id in (?1, ?2)"), mainGuest.toString());
+        QCOMPARE(queryValue(mainGuestQuery), mainGuest.toString());
+        QCOMPARE(
+            queryValue("select count(*) || ' ' || group_concat(distinct real_rate) from rsv_rate where rsv_src_id in "
+                       "(?1, ?2)"),
+            "4 111");
+        QCOMPARE(queryValue("select group_concat(id) from overnight_stay where id in (?1, ?2)"), mainGuest.toString());
         // The other guest arrived first. The room board still opens the stay of the main guest.
-        cell("update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
-             "1");
+        queryValue(
+            "update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
+            "1");
         QCOMPARE(
             callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, roomNumbers(), HotelIds()).lrif.value(0).accntId,
             mainGuest.toString());
@@ -119,21 +129,23 @@ private Q_SLOTS:
     {
         reserveSharedRoom(0, 3, 0, 3);
         const auto priceOfSharer = [&] {
-            return cell("select ratecode || ' ' || real_rate from master_base where id = ?2");
+            return queryValue("select ratecode || ' ' || real_rate from master_base where id = ?2");
         };
         const auto agreedPrice = priceOfSharer();
-        cell("update master_base set rsv_class = 'D', ratecode = 'DAY', real_rate = 120 where id = ?1 returning 1");
-        checkIn(guest);
+        queryValue(
+            "update master_base set rsv_class = 'D', ratecode = 'DAY', real_rate = 120 where id = ?1 returning 1");
+        checkIn(sharerId);
         QCOMPARE(priceOfSharer(), agreedPrice);
-        QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct ratecode) from rsv_rate where rsv_src_id = ?2"),
-                 "3 RACK");
+        QCOMPARE(
+            queryValue("select count(*) || ' ' || group_concat(distinct ratecode) from rsv_rate where rsv_src_id = ?2"),
+            "3 RACK");
     }
 
     void roomBoardSearchFindsSharer()
     {
         reserveSharedRoom(0, 3, 0, 3);
-        checkIn(host);
-        cell("update master_guest set name2 = 'Gina Guest' where id = ?2 returning 1");
+        checkIn(mainGuestId);
+        queryValue("update master_guest set name2 = 'Gina Guest' where id = ?2 returning 1");
         const auto board =
             callAndWait(FRoomFacadeService::findRealTimeRoomSta, "1", 0, "gina g", RoomStaQueryDto(), "", HotelIds());
         QCOMPARE(board->rtrs.value(0).rmno, roomNumbers());
@@ -142,58 +154,62 @@ private Q_SLOTS:
     void roomStaysSoldUntilSharerLeaves()
     {
         const auto soldRooms = [&](int night) {
-            return hotel->store
+            return hotel->database
                 .cell("select sold from free_room where rmtype = 'SK' and day = ?",
                       {timeOnDay(night, 0).toString("yyyy-MM-dd")})
                 .toInt();
         };
         const int soldBefore = soldRooms(3);
         reserveSharedRoom(0, 1, 0, 3);
-        checkIn(host);
+        checkIn(mainGuestId);
         QCOMPARE(soldRooms(3), soldBefore);
         // The price of the last night was agreed in the stay of the remaining guest.
-        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId);
         stay.masterBase.dep = timeOnDay(4, 12);
         RsvRate night;
         night.rsvDate = timeOnDay(3, 0);
         night.realRate = "222";
         stay.stayRsvRate = {night};
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(soldRooms(3), soldBefore + 1);
-        QCOMPARE(cell("select real_rate from rsv_rate where rsv_src_id = ?1 order by rsv_date desc"), "222");
+        QCOMPARE(queryValue("select real_rate from rsv_rate where rsv_src_id = ?1 order by rsv_date desc"), "222");
 
-        const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto());
+        const auto questions =
+            callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{mainGuestId}}.toDto());
         QCOMPARE(questions.size(), 2);
         QVERIFY2(questions[1].contains(timeOnDay(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
         // Before the main guest checks out early, the program also warns about a sharer who would have to leave early,
         // too.
         const auto countWarnings = [&](int hostDay, int guestDay) {
-            hotel->store.run("update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
-                             {host.toDouble(), timeOnDay(hostDay, 12), timeOnDay(guestDay, 12), guest.toDouble()});
-            return callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto()).size();
+            hotel->database.run(
+                "update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
+                {mainGuestId.toDouble(), timeOnDay(hostDay, 12), timeOnDay(guestDay, 12), sharerId.toDouble()});
+            return callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{mainGuestId}}.toDto()).size();
         };
         QCOMPARE(countWarnings(2, 2), 2);
         QCOMPARE(countWarnings(0, 0), 0);
         countWarnings(1, 4);
 
         // On the next evening, the main guest should have left, but the sharer still occupies the room.
-        hotel->store.run("update business_day set biz_date = datetime(biz_date, '1 day')");
+        hotel->database.run("update business_day set biz_date = datetime(biz_date, '1 day')");
         for (const auto &row : callAndWait(FAuditFacadeService::findMasterNoLeave, HotelIds()))
-            QVERIFY(value(row, "accnt").toDouble() != host.toDouble());
-        QCOMPARE(cell("select group_concat(id) from overnight_stay where id in (?1, ?2)"), host.toString());
-        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
+            QVERIFY(value(row, "accnt").toDouble() != mainGuestId.toDouble());
+        QCOMPARE(queryValue("select group_concat(id) from overnight_stay where id in (?1, ?2)"),
+                 mainGuestId.toString());
+        hotel->database.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
     }
 
     // The program also warns if the server can't return the dates of the other guests.
     void roomReservedForOthersLimitsExtension()
     {
         reserveSharedRoom(0, 1, 0, 1);
-        checkIn(host);
-        hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99003, 99003, rmno, 'R', "
-                         "dep, datetime(dep, '1 day') from master_base where id = ?",
-                         {host.toDouble()});
-        const auto savedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
+        checkIn(mainGuestId);
+        hotel->database.run(
+            "insert into master_base(id, master_id, rmno, sta, arr, dep) select 99003, 99003, rmno, 'R', "
+            "dep, datetime(dep, '1 day') from master_base where id = ?",
+            {mainGuestId.toDouble()});
+        const auto savedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId);
         auto extendedStay = savedStay;
         extendedStay.masterBase.dep = timeOnDay(2, 12);
         for (const bool areDatesKnown : {true, false}) {
@@ -204,7 +220,7 @@ private Q_SLOTS:
             QTRY_VERIFY(warning);
             QVERIFY2(warning->contains(roomNumbers()), qPrintable(*warning));
         }
-        hotel->store.run("delete from master_base where id = 99003");
+        hotel->database.run("delete from master_base where id = 99003");
     }
 
     // The second guest arrives after the first has left, and gets the room as reserved. An undone check-out returns the
@@ -212,29 +228,29 @@ private Q_SLOTS:
     void sharersMayStayOneAfterAnother()
     {
         reserveSharedRoom(0, 3, 1, 4);
-        checkIn(host);
+        checkIn(mainGuestId);
         Account deposit; // the deposit of the guest who arrives later
-        deposit.accnt = guest;
+        deposit.accnt = sharerId;
         deposit.taCode = "9000";
         deposit.pay = 200;
         callAndWait(AccountFacadeService::saveAccount, deposit);
-        QCOMPARE(lastRefusal, "");
-        const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
+        const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(), mainGuestId.toString());
+        QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "OR");
-        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest)->isMainGuest());
-        FolioRequest settlement{{host}};
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId)->isMainGuest());
+        FolioRequest settlement{{mainGuestId}};
         settlement.closeId = settlementId;
         callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "IR");
-        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->isMainGuest());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId)->isMainGuest());
 
-        callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
-        checkIn(guest);
+        callAndWait(AccountSubFacadeService::checkOut, Account(), mainGuestId.toString());
+        checkIn(sharerId);
         QCOMPARE(stayStates(), "OI");
-        callAndWait(FMasterFacadeService::reCheckin, HotelIds(), host);
-        QVERIFY2(!lastRefusal.isEmpty(), "another guest has the room now");
+        callAndWait(FMasterFacadeService::reCheckin, HotelIds(), mainGuestId);
+        QVERIFY2(!lastServerError.isEmpty(), "another guest has the room now");
     }
 
     // Room counts include the room once, guest counts include both guests.
@@ -247,15 +263,15 @@ private Q_SLOTS:
             for (const auto &category : callAndWait(FRoomFacadeService::selectCodeRateCodeCategoryIndex, HotelIds()))
                 rates += value(category, "rmno").toInt();
             const auto nights =
-                hotel->store.cell("select total(nights) from stay_production where company_id = 1").toInt();
+                hotel->database.cell("select total(nights) from stay_production where company_id = 1").toInt();
             const auto overnight = house.value(5);
             return QList<int>{rates, nights, overnight.value1.toInt(), overnight.value2.toInt()};
         };
         auto expected = countRoomsAndGuests();
         reserveSharedRoom(0, 2, 0, 3);
-        hotel->store.run("update master_base set company_id = 1 where id in (?, ?)",
-                         {host.toDouble(), guest.toDouble()});
-        checkIn(host);
+        hotel->database.run("update master_base set company_id = 1 where id in (?, ?)",
+                            {mainGuestId.toDouble(), sharerId.toDouble()});
+        checkIn(mainGuestId);
         const int increase[]{1, 3, 1, 2};
         for (int i = 0; i < 4; ++i)
             expected[i] += increase[i];
@@ -265,24 +281,25 @@ private Q_SLOTS:
     void repairStartsOnDepartureDay()
     {
         reserveSharedRoom(0, 1, 0, 1);
-        checkIn(host);
+        checkIn(mainGuestId);
         callAndWait(FRoomFacadeService::saveRoomStaOS, roomNumbers(), timeOnDay(1, 0), timeOnDay(2, 0), QString("OOO"),
                     QString("12"), QString());
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         // Moves the stay and the repair back by a day, so that the guests leave today.
-        cell("update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
-             "returning 1");
-        hotel->store.run("update room_out set begin_date = datetime(begin_date, '-1 day')");
+        queryValue(
+            "update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
+            "returning 1");
+        hotel->database.run("update room_out set begin_date = datetime(begin_date, '-1 day')");
         const auto roomState = [&] {
-            return cell("select room_sta from room_no where code = (select rmno from master_base where id = ?1)");
+            return queryValue("select room_sta from room_no where code = (select rmno from master_base where id = ?1)");
         };
-        FolioRequest settlement{{host}};
-        settlement.closeId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
+        FolioRequest settlement{{mainGuestId}};
+        settlement.closeId = callAndWait(AccountSubFacadeService::checkOut, Account(), mainGuestId.toString());
         QCOMPARE(roomState(), "O");
         callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(roomState(), "D");
-        hotel->store.run("delete from room_out");
+        hotel->database.run("delete from room_out");
     }
 
     // While one guest is a no-show, the room has only the dates of the other one.
@@ -290,32 +307,33 @@ private Q_SLOTS:
     {
         reserveSharedRoom(0, 2, 2, 4);
         const auto roomsAndNights = [&] {
-            return cell("select r.rmnum || ' ' || cast(julianday(date(r.dep)) - julianday(date(r.arr)) as int) from "
-                        "master_base r join master_base m on m.rsv_id = r.id where m.id = ?1");
+            return queryValue(
+                "select r.rmnum || ' ' || cast(julianday(date(r.dep)) - julianday(date(r.arr)) as int) from "
+                "master_base r join master_base m on m.rsv_id = r.id where m.id = ?1");
         };
-        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{host.toDouble()});
+        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{mainGuestId.toDouble()});
         QCOMPARE(stayStates(), "NR");
         QCOMPARE(roomsAndNights(), "1 2");
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(),
-                    *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest));
-        QCOMPARE(lastRefusal, "");
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
-        QCOMPARE(lastRefusal, "");
+                    *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId));
+        QCOMPARE(lastServerError, "");
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{mainGuestId.toDouble()});
+        QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "RR");
         QCOMPARE(roomsAndNights(), "1 4");
-        QCOMPARE(cell("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
+        QCOMPARE(queryValue("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
     }
 
     // The last night in the room was sold to another guest meanwhile, so both sharers need another room.
     void reinstatedSharersLoseTakenRoomTogether()
     {
         reserveSharedRoom(2, 3, 2, 4);
-        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
-        hotel->store.run("update master_base set rmno = ?, arr = ?, dep = ? where id = (select min(id) from "
-                         "master_base where sta = 'R' and rmno <> '')",
-                         {roomNumbers(), timeOnDay(3, 15), timeOnDay(4, 12)});
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
-        QCOMPARE(lastRefusal, "");
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), sharerId, QString(), QString());
+        hotel->database.run("update master_base set rmno = ?, arr = ?, dep = ? where id = (select min(id) from "
+                            "master_base where sta = 'R' and rmno <> '')",
+                            {roomNumbers(), timeOnDay(3, 15), timeOnDay(4, 12)});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{sharerId.toDouble()});
+        QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "RR");
         QCOMPARE(roomNumbers(), "");
     }
@@ -324,24 +342,24 @@ private Q_SLOTS:
     {
         reserveSharedRoom(2, 3, 2, 4);
         ResrvListDto row;
-        row.id = host;
+        row.id = mainGuestId;
         row.rmno = findFreeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        QCOMPARE(lastRefusal, "");
+        QCOMPARE(lastServerError, "");
         QCOMPARE(roomNumbers(), row.rmno);
-        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), host, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), mainGuestId, QString(), QString());
         QCOMPARE(stayStates(), "XX");
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
-        QCOMPARE(lastRefusal, "");
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{mainGuestId.toDouble()});
+        QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "RR");
         // Only the stay of the second guest is cancelled. This guest is no longer listed with the room.
-        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), sharerId, QString(), QString());
         QCOMPARE(stayStates(), "RX");
-        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId)->masterLiveList.isEmpty());
         // The restored guest returns to the room where the other guest is now.
         row.rmno = findFreeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{sharerId.toDouble()});
         QCOMPARE(stayStates(), "RR");
         QCOMPARE(roomNumbers(), row.rmno);
     }
@@ -357,8 +375,9 @@ private Q_SLOTS:
             save(stay);
         };
         const auto savedGuest = [&] {
-            return cell("select group_concat(distinct g.name || g.id_no) from master_base m join master_guest g on "
-                        "g.id in (m.id, m.rsv_id) where m.id = m.master_id and m.id in (?1, ?2)");
+            return queryValue(
+                "select group_concat(distinct g.name || g.id_no) from master_base m join master_guest g on "
+                "g.id in (m.id, m.rsv_id) where m.id = m.master_id and m.id in (?1, ?2)");
         };
         const auto saveInGuestList = [](const FMasterDto &stay) {
             callAndWait(FMasterFacadeService::saveOrUpdateCheckInPeople, HotelIds(), stay, QString(), 1);
@@ -369,17 +388,17 @@ private Q_SLOTS:
         const auto saveReservation = [](const FMasterDto &reservation) {
             callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
         };
-        editGuest(host, saveInGuestList, "Ann", "P801");
+        editGuest(mainGuestId, saveInGuestList, "Ann", "P801");
         QCOMPARE(savedGuest(), "AnnP801");
-        const Num reservation = cell("select rsv_id from master_base where id = ?1").toDouble();
+        const Num reservation = queryValue("select rsv_id from master_base where id = ?1").toDouble();
         editGuest(reservation, saveReservation, "Sue", "");
         QCOMPARE(savedGuest(), "Sue");
-        checkIn(host);
+        checkIn(mainGuestId);
         editGuest(reservation, saveReservation, "Susan", "");
         QCOMPARE(savedGuest(), "Susan");
-        editGuest(host, saveInStayForm, "Tom", "P802");
+        editGuest(mainGuestId, saveInStayForm, "Tom", "P802");
         QCOMPARE(savedGuest(), "TomP802");
-        callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), host);
+        callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), mainGuestId);
         QCOMPARE(savedGuest(), "Harry Host");
     }
 };

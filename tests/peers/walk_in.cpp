@@ -64,7 +64,7 @@ class WalkInTest : public QObject
         base.sta = StaySta::IN_HOUSE;
         base.rsvClass = StayClass::ORDINARY;
         base.rmno = room;
-        base.rmtype = hotel->store.cell("select rmtype from room_no where code = ?", {room}).toString();
+        base.rmtype = hotel->database.cell("select rmtype from room_no where code = ?", {room}).toString();
         base.arr = QDateTime::currentDateTime();
         base.dep = QDate::currentDate().addDays(2).startOfDay().addSecs(12 * 3600);
         base.ratecode = "RACK";
@@ -75,15 +75,15 @@ class WalkInTest : public QObject
         stay.masterGuest.idNo = "P77" + room;
         return stay;
     }
-    int countStaysIn(const QString &room)
+    int countStaysInRoom(const QString &room)
     {
-        return hotel->store
+        return hotel->database
             .cell("select count(*) from master_base where sta = 'I' and master_id = id and rmno = ?", {room})
             .toInt();
     }
     QString findFreeRoom(const QString &state = "R")
     {
-        return hotel->store
+        return hotel->database
             .cell("select code from room_now where occ_sta = 'V' and room_sta = ? and code not in (select rmno from "
                   "master_base where sta = 'R') order by rmtype <> 'SK', code",
                   {state})
@@ -96,7 +96,7 @@ private Q_SLOTS:
     // Frees the rooms for the next tests.
     void cleanup()
     {
-        hotel->store.run(
+        hotel->database.run(
             "update master_base set sta = 'O' where sta = 'I' and master_id in (select id from master_base "
             "where is_walkin = 'T')");
     }
@@ -118,7 +118,7 @@ private Q_SLOTS:
         });
         QVERIFY(price && price->rate1 > Money(0));
         stay.masterBase.rackRate = stay.masterBase.negoRate = stay.masterBase.realRate = price->rate1;
-        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        stay.masterLiveList.append(StayDesk::createSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "何静";
 
         const auto saved = saveStay(stay);
@@ -158,13 +158,14 @@ private Q_SLOTS:
 
         // The hotel's server restarts.
         PracticeHotel restartedHotel(temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(restartedHotel.store.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()})
-                     .toDouble(),
-                 500.1);
         QCOMPARE(
-            restartedHotel.store.cell("select count(*) from account where accnt = ?", {saved.masterBase.id.toDouble()})
-                .toInt(),
-            1);
+            restartedHotel.database.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()})
+                .toDouble(),
+            500.1);
+        QCOMPARE(restartedHotel.database
+                     .cell("select count(*) from account where accnt = ?", {saved.masterBase.id.toDouble()})
+                     .toInt(),
+                 1);
     }
 
     // The room is reserved for some hours of an evening, so it isn't free for a guest who stays over that night.
@@ -173,7 +174,7 @@ private Q_SLOTS:
         const auto room = findFreeRoom();
         auto guest = createStayRecord(room, "Evening");
         const auto noon = QDateTime(QDate::currentDate().addDays(1), QTime(12, 0));
-        hotel->store.run(
+        hotel->database.run(
             "insert into master_base(id, master_id, rmno, sta, arr, dep) values (99001, 99001, ?, 'R', ?, ?)",
             {room, noon.addSecs(6 * 3600), noon.addSecs(9 * 3600)});
         const auto isListed = [&](const QDateTime &departure) {
@@ -187,7 +188,7 @@ private Q_SLOTS:
         guest.masterBase.dep = noon.addDays(1);
         QVERIFY(saveStay(guest).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
-        hotel->store.run("delete from master_base where id = 99001");
+        hotel->database.run("delete from master_base where id = 99001");
     }
 
     // The first attempt to report the match fails. Refreshing the list repeats it, even if the user refreshes again
@@ -199,7 +200,8 @@ private Q_SLOTS:
         QVERIFY(!scans.isEmpty());
         const auto scan = scans.last();
         const auto scanState = [&] {
-            return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
+            return hotel->database.cell("select status || accnt from taobao_facescan where id = ?",
+                                        {scan.id.toDouble()});
         };
         const auto guest = createStayRecord("201", scan.guestName), other = createStayRecord("202", scan.guestName);
         // After the scan, another guest was typed into the form, so the scan doesn't belong to this stay.
@@ -232,7 +234,7 @@ private Q_SLOTS:
         QVERIFY(saveStay(createStayRecord(room, "Second")).isNew());
         QVERIFY(fault);
         QCOMPARE(fault->kind, Fault::Business);
-        QCOMPARE(countStaysIn(room), 1);
+        QCOMPARE(countStaysInRoom(room), 1);
     }
 
     void lostReplyChecksInOnce()
@@ -246,14 +248,14 @@ private Q_SLOTS:
         stayInOtherRoom.masterBase.rmno = findFreeRoom();
         // The second attempt finds the stay and saves the new room.
         QCOMPARE(saveStay(stayInOtherRoom).masterBase.rmno, stayInOtherRoom.masterBase.rmno);
-        QCOMPARE(countStaysIn(stay.masterBase.rmno), 0);
-        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 1);
+        QCOMPARE(countStaysInRoom(stay.masterBase.rmno), 0);
+        QCOMPARE(countStaysInRoom(stayInOtherRoom.masterBase.rmno), 1);
 
         // Another process on this workstation doesn't know that the stay is saved, and saves it as a new one.
         stayInOtherRoom.masterBase.rmno = findFreeRoom();
         QVERIFY(saveStay(stayInOtherRoom).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 0);
+        QCOMPARE(countStaysInRoom(stayInOtherRoom.masterBase.rmno), 0);
     }
 
     // The request is delayed, and arrives after the user has given up and repeated it.
@@ -271,13 +273,13 @@ private Q_SLOTS:
             QVERIFY(saveStay(typed).isNew());
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
-        QTRY_COMPARE(countStaysIn(stay.masterBase.rmno), 1);
-        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 0);
+        QTRY_COMPARE(countStaysInRoom(stay.masterBase.rmno), 1);
+        QCOMPARE(countStaysInRoom(stayInOtherRoom.masterBase.rmno), 0);
         QVERIFY(!saveStay(stayInOtherRoom).isNew());
-        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 1);
-        QCOMPARE(countStaysIn(stay.masterBase.rmno), 0);
+        QCOMPARE(countStaysInRoom(stayInOtherRoom.masterBase.rmno), 1);
+        QCOMPARE(countStaysInRoom(stay.masterBase.rmno), 0);
 
-        Deposits::Payment payment;
+        Deposits::PaymentInput payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
         payment.amount = 300;
@@ -295,7 +297,7 @@ private Q_SLOTS:
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
         const auto paidAmount = [&] {
-            return hotel->store.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
+            return hotel->database.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
         };
         QTRY_COMPARE(paidAmount().toDouble(), 300.);
         postDeposit();
@@ -308,7 +310,7 @@ private Q_SLOTS:
         auto stay = createReservationRecord("Rita Booker", 2);
         auto block = stay.rsvSrcList.first();
         const auto savedReservations = [&] {
-            return hotel->store.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
+            return hotel->database.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
         };
         simulateFailures("saveReserve", "cut");
         simulateFailures("listReserve1", "cut", 2);
@@ -364,14 +366,14 @@ private Q_SLOTS:
             account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
             QVERIFY(!saveStay(account).isNew());
-            QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = ?", {name}), opened);
+            QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = ?", {name}), opened);
         }
     }
 
     void sharersStayAsLongAsTheMainGuest()
     {
         auto stay = createStayRecord(findFreeRoom(), "Host");
-        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        stay.masterLiveList.append(StayDesk::createSharer(stay));
         auto &sharer = stay.masterLiveList.first();
         sharer.masterGuest.name = "Friend";
         sharer.masterBase.memberNo = "M7";
@@ -393,7 +395,7 @@ private Q_SLOTS:
             auto changedStay = stay;
             changedStay.masterBase.arr = changedStay.masterBase.arr.addDays(-3);
             changedStay.masterBase.dep = mainGuestDeparture;
-            changedStay.masterLiveList.append(StayDesk::newSharer(changedStay));
+            changedStay.masterLiveList.append(StayDesk::createSharer(changedStay));
             changedStay.masterLiveList.last().masterGuest.name = name;
             stay = saveStay(changedStay, stay);
             return stay.masterLiveList.last().masterBase;
@@ -409,21 +411,21 @@ private Q_SLOTS:
 
     void twoReservedGuestsCheckInTogether()
     {
-        const Num id = hotel->store
+        const Num id = hotel->database
                            .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
                                  "date(biz_date) from business_day)")
                            .toDouble();
         auto stay = waitForReply<std::optional<FMasterDto>>([&](auto done, auto failed) {
                         FMasterFacadeService::findByMasterId({}, id, done, failed);
                     }).value();
-        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        stay.masterLiveList.append(StayDesk::createSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Friend";
         saveStay(stay);
         waitForReply<std::optional<FMasterDto>>(
             [&](auto done, auto failed) { FMasterFacadeService::checkIn({}, {}, {id.toString()}, done, failed); });
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(
-            hotel->store.cell("select count(*) from master_base where sta = 'I' and master_id = ?", {id.toDouble()}),
+            hotel->database.cell("select count(*) from master_base where sta = 'I' and master_id = ?", {id.toDouble()}),
             2);
     }
 
@@ -431,7 +433,7 @@ private Q_SLOTS:
     {
         const auto loaded = saveStay(createStayRecord(findFreeRoom(), "Host"));
         auto stay = loaded;
-        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        stay.masterLiveList.append(StayDesk::createSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
         simulateFailures("updateMaster", "cut");
         simulateFailures("findByMasterId", "cut", 2);
@@ -450,11 +452,11 @@ private Q_SLOTS:
         auto theirs = loaded, ours = loaded;
         theirs.masterBase.rmno = findFreeRoom("D");
         theirs.masterBase.remark = "wants a quiet room";
-        theirs.masterLiveList.append(StayDesk::newSharer(theirs));
+        theirs.masterLiveList.append(StayDesk::createSharer(theirs));
         theirs.masterLiveList.first().masterGuest.name = "Another";
         theirs = saveStay(theirs, loaded);
         ours.masterGuest.mobile = "13900002222";
-        ours.masterLiveList.append(StayDesk::newSharer(ours));
+        ours.masterLiveList.append(StayDesk::createSharer(ours));
         ours.masterLiveList.first().masterGuest.name = "Friend";
         ours.masterBase.dep = ours.masterBase.dep.addDays(1);
         const auto saved = saveStay(ours, loaded);
@@ -467,19 +469,19 @@ private Q_SLOTS:
 
         // The guest has checked out meanwhile. Saving the outdated stay is refused, and doesn't check the guest in
         // again.
-        hotel->store.run("update master_base set sta = 'O' where id = ?", {saved.masterBase.id.toDouble()});
+        hotel->database.run("update master_base set sta = 'O' where id = ?", {saved.masterBase.id.toDouble()});
         ours = saved;
         ours.masterBase.dep = ours.masterBase.dep.addDays(1);
         QVERIFY(saveStay(ours, saved).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(countStaysIn(saved.masterBase.rmno), 0);
+        QCOMPARE(countStaysInRoom(saved.masterBase.rmno), 0);
     }
 
     // The payment is posted but the reply is lost. Then another amount is typed.
     void changedAmountAfterLostReplyIsNotPaidTwice()
     {
         const auto stay = saveStay(createStayRecord(findFreeRoom(), "Payer"));
-        Deposits::Payment payment;
+        Deposits::PaymentInput payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
         payment.amount = 500;
@@ -497,7 +499,7 @@ private Q_SLOTS:
         postDeposit();
         QVERIFY(fault && fault->faultString.contains("500.00"));
         const auto paidAmount = [&] {
-            return hotel->store.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
+            return hotel->database.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
         };
         QCOMPARE(paidAmount().toDouble(), 500.);
         // The user sends the second payment again after the warning, so it is posted, too.
@@ -507,16 +509,16 @@ private Q_SLOTS:
 
     void remarkFollowsCardNumber()
     {
-        Deposits::Payment payment;
+        Deposits::PaymentInput payment;
         payment.remark = "for his brother";
-        payment.memberCard = "M10010";
+        payment.memberCardNumber = "M10010";
         QCOMPARE(Deposits::toFolioLine({}, payment).taRemark, "M10010 for his brother");
     }
 
     void lostReplyHoldsAmountOnce()
     {
         const auto stay = saveStay(createStayRecord(findFreeRoom("D"), "Card"));
-        Deposits::Payment payment;
+        Deposits::PaymentInput payment;
         payment.code.code = "9120";
         payment.amount = 1000.5;
         payment.cardNo = "6222";
@@ -531,8 +533,8 @@ private Q_SLOTS:
                      AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
                  }),
                  "0.00,0,1000.50,1,0.00,0.00");
-        QCOMPARE(hotel->store.cell("select date(expiry_date) from accredit where accnt = ?",
-                                   {stay.masterBase.id.toDouble()}),
+        QCOMPARE(hotel->database.cell("select date(expiry_date) from accredit where accnt = ?",
+                                      {stay.masterBase.id.toDouble()}),
                  payment.entryStartedAt.toString("yyyy-MM-dd")); // the user doesn't type the expiry date of the card
     }
 
@@ -558,8 +560,8 @@ private Q_SLOTS:
         // The stay is saved again with another remark. The agreed price is kept.
         stay.masterBase.remark = "late breakfast";
         stay = saveStay(stay);
-        const auto prices = hotel->store.rows("select real_rate from rsv_rate where master_id = ? order by rsv_date",
-                                              {stay.masterBase.id.toDouble()});
+        const auto prices = hotel->database.rows("select real_rate from rsv_rate where master_id = ? order by rsv_date",
+                                                 {stay.masterBase.id.toDouble()});
         QCOMPARE(prices.size(), 4);
         QCOMPARE(value(prices[3], "real_rate").toDouble(), 250.5);
         QVERIFY(value(prices[0], "real_rate").toDouble() > 300);

@@ -35,7 +35,7 @@ class AmfTest : public QObject
 {
     Q_OBJECT
 
-    static Room room()
+    static Room createRoom()
     {
         Room room;
         room.id = 1234567890123.0;
@@ -74,8 +74,8 @@ private Q_SLOTS:
         QTest::addRow("bytes") << QVariant(QByteArray(300, '\xff'));
         QTest::addRow("map") << QVariant(QVariantMap{{"a", 1}, {"b", QVariantMap{{"a", "a"}}}, {"c", QVariant()}});
         QTest::addRow("list") << QVariant(QVariantList{1, "one", QVariantList{}, QVariantMap{}, "one"});
-        QTest::addRow("record") << QVariant::fromValue(room());
-        QTest::addRow("records") << QVariant(QVariantList(3, QVariant::fromValue(room())));
+        QTest::addRow("record") << QVariant::fromValue(createRoom());
+        QTest::addRow("records") << QVariant(QVariantList(3, QVariant::fromValue(createRoom())));
     }
     void valuesSurviveRoundTrip()
     {
@@ -92,9 +92,9 @@ private Q_SLOTS:
     // Empty texts must not be sent as null.
     void requestsContainEmptyTexts()
     {
-        auto sent = room();
+        auto sent = createRoom();
         sent.rmno = QString();
-        const auto received = decode(encode(QVariant::fromValue(sent), Writer::Request)).value.value<Room>();
+        const auto received = decode(encode(QVariant::fromValue(sent), Writer::RequestArrays)).value.value<Room>();
         QVERIFY(!received.createUser.isNull() && received.createUser.isEmpty());
         QVERIFY(!received.spare->code.isNull());
         QVERIFY(received.rmno.isNull());
@@ -272,7 +272,7 @@ private Q_SLOTS:
 
     void truncatedBytesAreRejected()
     {
-        const auto bytes = encode(QVariant::fromValue(room()), Writer::Collections);
+        const auto bytes = encode(QVariant::fromValue(createRoom()), Writer::Collections);
         for (qsizetype size = 0; size < bytes.size(); ++size)
             QVERIFY(!decode(bytes.first(size)).error.isEmpty());
     }

@@ -147,7 +147,7 @@ private Q_SLOTS:
         this->rawReply = raw;
         this->result = result;
         QSignalSpy masks(Service::dispatcher(), &Service::busyEnded);
-        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
         const auto fault = listBeds();
         QVERIFY(fault);
         QTEST(int(fault->kind), "kind");
@@ -224,7 +224,7 @@ private Q_SLOTS:
                    : isChangeReplyLost                  ? reply.first(99)
                                                         : reply;
         };
-        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
         const auto requestBeds = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
         const auto reportedFaultCode = [&](const std::function<void()> &action) {
             serviceErrors.clear();
@@ -339,7 +339,7 @@ private Q_SLOTS:
         };
         ErrorMessage lost;
         lost.faultDetail = "SESSION_INVALID";
-        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
         for (const bool isSessionResumed : {true, false}) {
             result = QVariant::fromValue(lost);
             server.requestCount = 0;
@@ -359,7 +359,7 @@ private Q_SLOTS:
     void queriesWaitForNextSession()
     {
         const auto suspendOnLostSession =
-            connect(Service::dispatcher(), &Service::serviceError, this, [](const Fault &fault) {
+            connect(Service::dispatcher(), &Service::remoteCallFailed, this, [](const Fault &fault) {
                 if (fault.isSessionLost())
                     Service::suspendSession();
             });
@@ -395,7 +395,7 @@ private Q_SLOTS:
     void sessionLocksAfterThirtyIdleMinutes()
     {
         Service::lockTime = QDateTime::currentDateTime().addSecs(-31 * 60);
-        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
         const auto fault = listBeds();
         QVERIFY(fault && fault->isSessionLost());
         QCOMPARE(serviceErrors.size(), 1);
@@ -423,7 +423,7 @@ private Q_SLOTS:
     {
         rawReply = "no answer";
         int alertCount = 0, failureCount = 0;
-        const auto errorConnection = connect(Service::dispatcher(), &Service::serviceError, this,
+        const auto errorConnection = connect(Service::dispatcher(), &Service::remoteCallFailed, this,
                                              [&](const Fault &, bool alert) { alertCount += alert; });
         {
             const BackgroundScope background({this, [&](const Fault &) { ++failureCount; }});
@@ -440,7 +440,7 @@ private Q_SLOTS:
     {
         QStringList reported;
         const auto errorConnection =
-            connect(Service::dispatcher(), &Service::serviceError, this,
+            connect(Service::dispatcher(), &Service::remoteCallFailed, this,
                     [&](const Fault &fault, bool alert) { reported << (alert ? "notice " : "") + fault.operation; });
         QStringList failedCalls;
         const auto restore = qScopeGuard([&, answer = server.answer] {
@@ -497,7 +497,7 @@ private Q_SLOTS:
         call.body = QVariantList{7, "secret"};
         QCOMPARE(ServiceAnalysis::argumentText(call), "[\"***\",\"***\"]");
 
-        for (const auto &operation : ServiceAnalysis::operations())
+        for (const auto &operation : ServiceAnalysis::operationStatistics())
             if (operation.operation == u"unlockBed")
                 QCOMPARE(operation.count, 2);
     }

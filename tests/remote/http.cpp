@@ -12,7 +12,7 @@ class HttpTest : public QObject
 
     FakeHttpServer server;
 
-    Http::Response waitForResponse(const std::function<void(Http::Done)> &ask)
+    Http::Response waitForResponse(const std::function<void(Http::ResponseCallback)> &ask)
     {
         std::optional<Http::Response> result;
         ask({this, [&](const Http::Response &answer) { result = answer; }});

@@ -28,7 +28,7 @@ class AccountActionsTest : public QObject
         view.stay.masterBase.rsvClass = kind;
         return view;
     }
-    static AccountTransRmDto makeLine(const char *code, const char *arrangeCode, int closeId = 0)
+    static AccountTransRmDto createFolioLine(const char *code, const char *arrangeCode, int closeId = 0)
     {
         AccountTransRmDto line;
         line.id = 1;
@@ -39,14 +39,14 @@ class AccountActionsTest : public QObject
     }
     static bool offersActions(const ShownFolio &view, const char *actions)
     {
-        const auto usableActions = ::enabledActions(accountActions(), view);
+        const auto usableActions = ::enabledActions(allFolioActions(), view);
         const auto expectedActions = QString(actions).split(' ');
         return std::all_of(expectedActions.begin(), expectedActions.end(),
                            [&](const QString &name) { return usableActions.contains(name); });
     }
     static bool hidesActions(const ShownFolio &view, const char *actions)
     {
-        const auto usableActions = ::enabledActions(accountActions(), view);
+        const auto usableActions = ::enabledActions(allFolioActions(), view);
         const auto hiddenActions = QString(actions).split(' ');
         return std::none_of(hiddenActions.begin(), hiddenActions.end(),
                             [&](const QString &name) { return usableActions.contains(name); });
@@ -59,7 +59,7 @@ private Q_SLOTS:
     {
         // shortcuts of the screen itself
         QStringList keys{"1", "2", "3", "4", "5", "6", "A", "B", "C", "E", "I", "L", "P", "S"};
-        for (const auto &action : accountActions()) {
+        for (const auto &action : allFolioActions()) {
             QVERIFY2(Language::hasText(action.caption), action.caption);
             const auto key = action.keys.toString();
             QVERIFY2(key.isEmpty() || !keys.contains(key), action.caption);
@@ -108,7 +108,7 @@ private Q_SLOTS:
             QVERIFY(offersActions(linked, "settle_room settle_linked settle_rooms"));
             const auto refusalReasonOf = [&](const char *caption) {
                 const auto hasCaption = [=](const auto &action) { return qstrcmp(action.caption, caption) == 0; };
-                return std::ranges::find_if(accountActions(), hasCaption)->refusalReason(linked);
+                return std::ranges::find_if(allFolioActions(), hasCaption)->refusalReason(linked);
             };
             QCOMPARE(refusalReasonOf("settle_room"), thisRoom ? "" : "settle_this_room");
             QCOMPARE(refusalReasonOf("settle_linked"), thisRoom ? "settle_all_linked" : "");
@@ -149,14 +149,14 @@ private Q_SLOTS:
         const char *lineActions = "settle_lines folio_transfer folio_split folio_reverse";
         auto folio = makeFolioView("I");
         QVERIFY(hidesActions(folio, lineActions));
-        folio.selectedLines = {makeLine("2020", "20")};
+        folio.selectedLines = {createFolioLine("2020", "20")};
         QVERIFY(offersActions(folio, lineActions));
         folio.onlyOpenLines = false; // also shows settled lines
         QVERIFY(offersActions(folio, "folio_reverse"));
         folio.onlyOpenLines = true;
         folio.selectedLines[0].closeId = 77;
         QVERIFY(hidesActions(folio, "folio_reverse"));
-        folio.selectedLines = {makeLine("2020", "20"), makeLine("1000", "10")};
+        folio.selectedLines = {createFolioLine("2020", "20"), createFolioLine("1000", "10")};
         QVERIFY(offersActions(folio, "settle_lines folio_transfer"));
         QVERIFY(hidesActions(folio, "folio_reverse folio_split"));
         folio.onlyOpenLines = false;
@@ -179,23 +179,23 @@ private Q_SLOTS:
     void cashCodeDependsOnStageOfStay()
     {
         const auto addCashCode = [](const char *code, const char *tag, const char *posting = "") {
-            insertCode<CodeTransaction>({{"code", code},
-                                         {"codeTag", tag},
-                                         {"catPosting", posting},
-                                         {"arrangeCode", "98"},
-                                         {"isShow", "T"},
-                                         {"appScope", "F"}});
+            insertCodeRow<CodeTransaction>({{"code", code},
+                                            {"codeTag", tag},
+                                            {"catPosting", posting},
+                                            {"arrangeCode", "98"},
+                                            {"isShow", "T"},
+                                            {"appScope", "F"}});
         };
         const auto defaultPaymentCode = [](PaymentForm::Purpose purpose, double amount, bool guestsLeave = false,
                                            bool isReserved = false) {
             PaymentForm payment;
             payment.isCheckOut = guestsLeave;
-            payment.setBeforeArrival(isReserved);
+            payment.setPaidBeforeArrival(isReserved);
             payment.resetForNewPayment(purpose, amount);
             return payment.paymentCode().code;
         };
         const auto clean = qScopeGuard([] { clearCodeTables(); });
-        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         for (const bool isRefund : {false, true}) {
             addCashCode("9003", "3000", isRefund ? "RF" : "");
             QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300), "");
@@ -210,7 +210,7 @@ private Q_SLOTS:
             QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300, false, true), "9001");
             QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300, false, true), "9002");
             clearCodeTables();
-            insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+            insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         }
     }
 
@@ -223,7 +223,7 @@ private Q_SLOTS:
         for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
             payment.resetForNewPayment(PaymentForm::Hold);
             amount->setValue(typed);
-            payment.setInAuth(false);
+            payment.setHoldSelected(false);
             QCOMPARE(payment.amount(), Money(expected));
         }
     }

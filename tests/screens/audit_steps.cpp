@@ -17,7 +17,7 @@ class AuditStepsTest : public QObject
     std::unique_ptr<QWidget> step;
 
     // Selects the first guest who hasn't arrived.
-    QPushButton *openPageWithNoShowButton()
+    QPushButton *findNoShowButton()
     {
         step.reset(createAuditStepPage("arrivals", {}));
         step->show();
@@ -40,7 +40,7 @@ private Q_SLOTS:
         QVERIFY(hotel);
         for (const int day : {1, -1}) { // the result doesn't depend on the time of day
             DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
-            const auto *button = openPageWithNoShowButton();
+            const auto *button = findNoShowButton();
             QVERIFY(button);
             QCOMPARE(button->isEnabled(), day < 0);
         }
@@ -75,8 +75,8 @@ private Q_SLOTS:
         QVERIFY(hotel);
         DateUtils::bizDate = DateUtils::serverTime().date().addDays(-1).startOfDay();
         for (const auto &[heldUntil, defaultAnswer] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
-            hotel->store.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
-            auto *button = openPageWithNoShowButton();
+            hotel->database.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
+            auto *button = findNoShowButton();
             QVERIFY(button);
             button->click();
             const auto *question = step->findChild<TheAlert *>();

@@ -50,8 +50,14 @@ class BreakfastTest : public QObject
         const auto previousCommandCount = devices->receivedCommands.size();
         QTRY_VERIFY(devices->receivedCommands.size() > previousCommandCount + 1);
     }
-    int mealCount() { return hotel->store.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt(); }
-    int postedMealCount() { return hotel->store.cell("select count(*) from account where ta_code = '2000'").toInt(); }
+    int recordedMealCount()
+    {
+        return hotel->database.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt();
+    }
+    int postedMealCount()
+    {
+        return hotel->database.cell("select count(*) from account where ta_code = '2000'").toInt();
+    }
 
 private Q_SLOTS:
     void initTestCase()
@@ -62,10 +68,10 @@ private Q_SLOTS:
         MealCardReader::intervalUnit = std::chrono::milliseconds(5);
         PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
         for (const auto *item : {"check_and_use", "not_in_account"})
-            setOption("package", item, "T");
+            setHotelOption("package", item, "T");
         PosBfStation mealStation;
         mealStation.taCode = "2000";
-        hotel->store.save(mealStation);
+        hotel->database.save(mealStation);
 
         window.resize(1024, 768);
         station = new PackagesBlendClient;
@@ -78,9 +84,9 @@ private Q_SLOTS:
     void twoHundredCardsAreRead()
     {
         QMap<QString, int> remainingMeals; // remaining meals by room
-        for (const auto &meal : hotel->store.rows("select rmno, quantity from meal_today"))
+        for (const auto &meal : hotel->database.rows("select rmno, quantity from meal_today"))
             remainingMeals[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
-        const auto occupiedRooms = hotel->store.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
+        const auto occupiedRooms = hotel->database.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
         QVERIFY(remainingMeals.size() > 10 && occupiedRooms.size() > remainingMeals.size());
         const int postedMealsBefore = postedMealCount();
         int expectedMeals = 0, paidMeals = 0;
@@ -111,11 +117,11 @@ private Q_SLOTS:
                 QTRY_VERIFY(statusText().startsWith(room) && statusText().contains(needsPayment ? "✓" : "✗"));
                 paidMeals += needsPayment;
             }
-            QCOMPARE(mealCount(), expectedMeals);
+            QCOMPARE(recordedMealCount(), expectedMeals);
             QCOMPARE(postedMealCount() - postedMealsBefore, paidMeals);
             if (guest % 25 == 0) { // the card stays on the reader
                 QTest::qWait(60);
-                QCOMPARE(mealCount(), expectedMeals);
+                QCOMPARE(recordedMealCount(), expectedMeals);
             }
         }
         QVERIFY(expectedMeals > 10 && paidMeals > 5);
@@ -124,19 +130,19 @@ private Q_SLOTS:
     // The server booked the meal, but its reply was lost.
     void lostReplyCountsMealOnce()
     {
-        hotel->store.run("delete from pos_bf_cost");
+        hotel->database.run("delete from pos_bf_cost");
         const auto room =
-            hotel->store.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
+            hotel->database.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
         setCardOnReader({});
         simulateFailure(*hotel, "readDoorcardMapbyLockNo", "cut");
         simulateFailure(*hotel, "breakFastUsed", "cut");
         setCardOnReader("0" + room);
         QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
-        QCOMPARE(mealCount(), 1);
+        QCOMPARE(recordedMealCount(), 1);
         removeCard();
         setCardOnReader("0" + room); // the other guest of the room
         QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
-        QCOMPARE(mealCount(), 2);
+        QCOMPARE(recordedMealCount(), 2);
     }
 
     void undoneMealClearsStatus()
@@ -168,11 +174,11 @@ private Q_SLOTS:
     // The card was being read when the user stopped reading, and is still there when reading continues.
     void cardLeftOnReaderIsNotReadAgain()
     {
-        setCardOnReader(
-            "0" +
-            hotel->store.cell("select rmno from meal_today where quantity > quantity_used and sta = 'I'").toString());
-        const int mealsBefore = mealCount();
-        QTRY_COMPARE(mealCount(), mealsBefore + 1);
+        setCardOnReader("0" +
+                        hotel->database.cell("select rmno from meal_today where quantity > quantity_used and sta = 'I'")
+                            .toString());
+        const int mealsBefore = recordedMealCount();
+        QTRY_COMPARE(recordedMealCount(), mealsBefore + 1);
         const auto previousCommandCount = devices->receivedCommands.size();
         devices->setSimulatedState("206", "slow");
         QTRY_VERIFY(devices->receivedCommands.size() > previousCommandCount);
@@ -182,13 +188,14 @@ private Q_SLOTS:
         button(station, "vuz_cycle_readcard")->click();
         QTest::qWait(200);
         QVERIFY(!button(&window, "noLabel"));
-        QCOMPARE(mealCount(), mealsBefore + 1);
+        QCOMPARE(recordedMealCount(), mealsBefore + 1);
     }
 
     // The guest comes again after a request without a reply. The meal must be booked exactly once.
     void lostRequestIsRepeated()
     {
-        const auto meal = hotel->store.rows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
+        const auto meal =
+            hotel->database.rows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
         const auto room = value(meal, "rmno").toString();
         PendingRequest lostRequest;
         lostRequest.subject = "meal of " + value(meal, "accnt").toString() + ' ' + value(meal, "code").toString();
@@ -200,12 +207,12 @@ private Q_SLOTS:
         lostRequest.until = QDateTime::currentDateTime().addSecs(-60);
         lostRequest.program = QCoreApplication::applicationPid();
         lostRequest.save();
-        const int mealsBefore = mealCount();
+        const int mealsBefore = recordedMealCount();
         removeCard();
         setCardOnReader("0" + room);
         const auto isMealGranted = [&] { return statusText().startsWith(room) && statusText().contains("✓"); };
         QTRY_VERIFY(isMealGranted());
-        QCOMPARE(mealCount(), mealsBefore + 1);
+        QCOMPARE(recordedMealCount(), mealsBefore + 1);
 
         lostRequest.last = 0;
         lostRequest.save();
@@ -213,7 +220,7 @@ private Q_SLOTS:
         setCardOnReader("0" + room);
         QTRY_VERIFY(!PendingRequest::find(lostRequest.subject));
         QTRY_VERIFY(isMealGranted());
-        QCOMPARE(mealCount(), mealsBefore + 1);
+        QCOMPARE(recordedMealCount(), mealsBefore + 1);
     }
 
     void pointsAreDeductedFromGuestsCard()

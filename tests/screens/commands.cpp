@@ -6,7 +6,7 @@
 
 #include <QTest>
 
-class CommandsTest : public QObject
+class ScreenCommandsTest : public QObject
 {
     Q_OBJECT
 
@@ -43,7 +43,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Language::setLocale(language);
         Theme::apply(*qApp);
-        connectWindowHooks();
+        installMainWindowHooks();
         const MiddleContent area(screens()); // provides the buttons that open other screens
         for (const auto &screen : screens())
             if (screen.make) {
@@ -57,5 +57,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(CommandsTest)
+QTEST_MAIN(ScreenCommandsTest)
 #include "commands.moc"

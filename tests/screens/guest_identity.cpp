@@ -39,19 +39,20 @@ class GuestIdentityTest : public QObject
         scanner->setParent(form.get());
         guests = new RoomGuests(form.get(), *stay, scanner, options);
         idNoField = new QLineEdit(form.get());
-        guests->connectFields(idNoField, new CardNumberInput(form.get()), [this] { return shownGuestIndex; });
+        guests->connectIdNoAndCardFields(idNoField, new CardNumberInput(form.get()),
+                                         [this] { return shownGuestIndex; });
         form->show();
         stay->replaceRecord(record);
     }
-    MasterGuest &person() { return guests->at(shownGuestIndex).masterGuest; }
+    MasterGuest &shownGuest() { return guests->at(shownGuestIndex).masterGuest; }
     void typeName(const QString &typed)
     {
-        person().name = typed;
+        shownGuest().name = typed;
         guests->handleNameEdited(shownGuestIndex);
     }
     void typeIdNo(const QString &typed)
     {
-        person().idNo = typed;
+        shownGuest().idNo = typed;
         Q_EMIT idNoField->editingFinished();
     }
     void scanDocument(const ScannedGuest &document)
@@ -113,15 +114,16 @@ private Q_SLOTS:
     {
         hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        QVERIFY(fetchCodes());
-        hotel->store.run("insert into member(id, name, id_code, id_no, sex, nation, mobile, birth) values "
-                         "(90, 'Li Wei', '02', 'P900', '2', 'CN', '13900009999', '1990-05-06 00:00:00')");
-        hotel->store.run("insert into member_card(card_no, inner_card_no, member_id) values ('V90', 90, 90)");
-        hotel->store.run("insert into guest_base(id, name, sex, birth, race, nation, id_code, id_no) values (30001, "
-                         "'Wang Xiaoming', '1', '1970-01-01 00:00:00', 'HU', 'MY', '02', 'P300')");
-        hotel->store.run("insert into guest_link_base(id, mobile) values (30001, '13900003000')");
-        hotel->store.run("insert into guest_type(guest_id, hotel_id, sys_cat, sta) select 30001, max(hotel_id), 'N', "
-                         "'I' from guest_type");
+        QVERIFY(fetchCodeTables());
+        hotel->database.run("insert into member(id, name, id_code, id_no, sex, nation, mobile, birth) values "
+                            "(90, 'Li Wei', '02', 'P900', '2', 'CN', '13900009999', '1990-05-06 00:00:00')");
+        hotel->database.run("insert into member_card(card_no, inner_card_no, member_id) values ('V90', 90, 90)");
+        hotel->database.run("insert into guest_base(id, name, sex, birth, race, nation, id_code, id_no) values (30001, "
+                            "'Wang Xiaoming', '1', '1970-01-01 00:00:00', 'HU', 'MY', '02', 'P300')");
+        hotel->database.run("insert into guest_link_base(id, mobile) values (30001, '13900003000')");
+        hotel->database.run(
+            "insert into guest_type(guest_id, hotel_id, sys_cat, sta) select 30001, max(hotel_id), 'N', "
+            "'I' from guest_type");
         window.resize(600, 300);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -150,15 +152,15 @@ private Q_SLOTS:
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         typeName("Li Wei");
         if (isRead)
-            guests->applyCard(guests->at(0), *callAndWait(CardFacadeService::findPersonWithCardByCardNo,
-                                                          QStringLiteral("V90"), QString("F")));
+            guests->assignMemberCard(guests->at(0), *callAndWait(CardFacadeService::findPersonWithCardByCardNo,
+                                                                 QStringLiteral("V90"), QString("F")));
         else
-            guests->applyCard(guests->at(0), "self", "V90");
+            guests->assignMemberCard(guests->at(0), "self", "V90");
         waitForReplies();
         QCOMPARE(guests->at(0).masterBase.memberNo, "V90");
-        QCOMPARE(person().name + person().idNo + person().mobile, "Li WeiP90013900009999");
-        QVERIFY(!(person().profileId.orZero() > 0));
-        QVERIFY(person().birth.date() != QDate(1980, 1, 2));
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Li WeiP90013900009999");
+        QVERIFY(!(shownGuest().profileId.orZero() > 0));
+        QVERIFY(shownGuest().birth.date() != QDate(1980, 1, 2));
         QVERIFY(answerAndCheckSave());
     }
 
@@ -182,13 +184,13 @@ private Q_SLOTS:
         document.birth = QDate(1991, 2, 3);
         scanDocument(document);
         waitForReplies();
-        QCOMPARE(person().name + person().sex + person().nation, "KIM YUNA2KR");
+        QCOMPARE(shownGuest().name + shownGuest().sex + shownGuest().nation, "KIM YUNA2KR");
         typeIdNo("M12045678");
         waitForReplies();
         QVERIFY(answerAndCheckSave());
-        QCOMPARE(person().name + person().idNo + person().sex + person().nation + person().race,
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().sex + shownGuest().nation + shownGuest().race,
                  "KIM YUNAM120456782KRCX");
-        QCOMPARE(person().birth.date(), document.birth);
+        QCOMPARE(shownGuest().birth.date(), document.birth);
     }
 
     // A sharer is restored from the tray and keeps all data. When the user then types another guest over the sharer,
@@ -206,36 +208,39 @@ private Q_SLOTS:
         shownGuestIndex = 1;
         waitForReplies();
         QVERIFY(answerAndCheckSave());
-        QCOMPARE(person().sex + person().nation + person().mobile, "1SG13800001111");
+        QCOMPARE(shownGuest().sex + shownGuest().nation + shownGuest().mobile, "1SG13800001111");
         typeName("Ben Berg");
         typeIdNo("P200");
         waitForReplies();
         QVERIFY(answerAndCheckSave());
-        QCOMPARE(person().name + person().idNo + person().mobile + guests->at(1).masterBase.memberNo, "Ben BergP200");
-        QVERIFY(!(person().profileId.orZero() > 0));
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile + guests->at(1).masterBase.memberNo,
+                 "Ben BergP200");
+        QVERIFY(!(shownGuest().profileId.orZero() > 0));
     }
 
     void correctedBookerNameKeepsBooker()
     {
-        openForm(createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
-                 {.checksInOnSave = true, .isMultiRoomBooker = [](const QString &name) { return name == "Wang Fan"; }});
+        openForm(
+            createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
+            {.checksInOnSave = true, .hasBookedSeveralRooms = [](const QString &name) { return name == "Wang Fan"; }});
         waitForReplies();
         typeName("Wang Fang");
         waitForReplies();
         QVERIFY(answerAndCheckSave("noLabel"));
-        QCOMPARE(person().name + person().idNo + person().mobile, "Wang FangP10013800001111");
-        QCOMPARE(person().profileId.orZero(), 31.);
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Wang FangP10013800001111");
+        QCOMPARE(shownGuest().profileId.orZero(), 31.);
     }
 
     void guestReplacesBookerWithoutConfirmation()
     {
-        openForm(createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
-                 {.checksInOnSave = true, .isMultiRoomBooker = [](const QString &name) { return name == "Wang Fan"; }});
+        openForm(
+            createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
+            {.checksInOnSave = true, .hasBookedSeveralRooms = [](const QString &name) { return name == "Wang Fan"; }});
         waitForReplies();
         typeName("Ben Berg");
         waitForReplies();
         QVERIFY(answerAndCheckSave());
-        QCOMPARE(person().name + person().idNo + person().mobile, "Ben Berg");
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Ben Berg");
     }
 
     // Two guests were saved with each other's document number by mistake. Both numbers are then scanned or typed
@@ -279,8 +284,8 @@ private Q_SLOTS:
 
     void bothSwappedNumbersMustBeCorrected()
     {
-        const auto inHouse = hotel->store.cell("select max(id) from master_base where sta = 'I'");
-        hotel->store.run("update master_guest set id_no = 'P302' where id = " + inHouse.toString());
+        const auto inHouse = hotel->database.cell("select max(id) from master_base where sta = 'I'");
+        hotel->database.run("update master_guest set id_no = 'P302' where id = " + inHouse.toString());
         auto record = createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
         auto sharer = createStayRecord(StaySta::IN_HOUSE.data(), "Cy Cole", "P302");
         sharer.masterBase.id = inHouse.toDouble();
@@ -305,10 +310,10 @@ private Q_SLOTS:
         QSignalSpy assignedDocuments(guests, &RoomGuests::guestScanned);
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         QCOMPARE(assignedDocuments.value(0).value(0), 1);
-        QCOMPARE(person().name + person().idNo + person().mobile, "Mr Berg13800001111");
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Mr Berg13800001111");
         shownGuestIndex = 1;
         scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(person().name + person().idNo, "KIM YUNAM12045678");
+        QCOMPARE(shownGuest().name + shownGuest().idNo, "KIM YUNAM12045678");
         QCOMPARE(guests->at(0).masterGuest.idNo + guests->at(0).masterGuest.mobile, "P20013800001111");
 
         // Two guests were booked as "Mr Berg" and "Ms Kim", without document numbers. Each document is assigned by the
@@ -317,7 +322,7 @@ private Q_SLOTS:
         openForm(record);
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(person().name + person().idNo + person().mobile, "BERG BENP20013800001111");
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "BERG BENP20013800001111");
         QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
 
         // A brother and a sister were booked with only their family name and a title. The sister's document is assigned
@@ -328,7 +333,7 @@ private Q_SLOTS:
         auto sistersDocument = makeDocument("李娜", "990101198803121226");
         sistersDocument.idType = "01";
         scanDocument(sistersDocument);
-        QCOMPARE(person().name + guests->at(1).masterGuest.name, "李先生李娜");
+        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "李先生李娜");
 
         // The first document belongs to neither booked guest, and replaces the first one. When the first guest's own
         // document is scanned, the user can undo that. The second guest is still expected.
@@ -338,7 +343,7 @@ private Q_SLOTS:
         scanDocument(makeDocument("BERG BEN", "P200"));
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         visibleButton("yesLabel")->click();
-        QCOMPARE(person().name + guests->at(1).masterGuest.name, "KIM YUNALee Jun");
+        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "KIM YUNALee Jun");
 
         // The second guest was booked with a wrong character that sounds the same. The document is still assigned to
         // this guest.
@@ -347,13 +352,13 @@ private Q_SLOTS:
         openForm(record);
         scanDocument(makeDocument("张伟", "P200"));
         scanDocument(makeDocument("陈静", "P201"));
-        QCOMPARE(person().name + guests->at(1).masterGuest.name, "张伟陈静");
+        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "张伟陈静");
 
         // The user has added an empty line for a second guest. The scanned document is assigned to this line.
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         QVERIFY(guests->addGuest());
         scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
+        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
 
         // The names of twins differ in one character, like after a typing error. The second document must not silently
         // replace the first twin.
@@ -361,7 +366,7 @@ private Q_SLOTS:
         scanDocument(makeDocument("王晓明", "P200"));
         scanDocument(makeDocument("王晓亮", "P201"));
         visibleButton("add_one_house")->click();
-        QCOMPARE(person().name + guests->at(1).masterGuest.name, "王晓明王晓亮");
+        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "王晓明王晓亮");
     }
 
     // A document with another number is scanned for a guest who already has one. Its holder may replace the guest or
@@ -387,16 +392,16 @@ private Q_SLOTS:
                 typeName("Zhang San");
                 typeIdNo("P100");
             }
-            person().mobile = "13800001111";
+            shownGuest().mobile = "13800001111";
         };
         openFormWithGuest();
         scanDocument(makeDocument("ZHANG SAN", "P101")); // a new document of the same guest
-        QCOMPARE(person().idNo + person().mobile, "P10113800001111");
+        QCOMPARE(shownGuest().idNo + shownGuest().mobile, "P10113800001111");
         for (const auto &[answer, expectedNames] :
              {std::pair("yesLabel", "BERG BEN"), {"add_one_house", "Zhang San, BERG BEN"}}) {
             openFormWithGuest();
             scanDocument(makeDocument("BERG BEN", "P200"));
-            QCOMPARE(person().name + person().mobile, "Zhang San13800001111");
+            QCOMPARE(shownGuest().name + shownGuest().mobile, "Zhang San13800001111");
             visibleButton(answer)->click();
             QStringList names;
             for (int i = 0; i < guests->count(); ++i)
@@ -410,7 +415,7 @@ private Q_SLOTS:
         QTRY_VERIFY(visibleButton("add_one_house"));
         QTest::qWait(500); // a new question ignores clicks at first
         visibleButton("add_one_house")->click();
-        QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
+        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
     }
 
     // Two documents were scanned, but the user has closed the notices about them. The save asks about their holders,
@@ -446,7 +451,7 @@ private Q_SLOTS:
         Q_EMIT stay->screenClosed();
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
         QVERIFY(answerAndCheckSave("yesLabel") && !NoticeBar::hasNotice("unreadP200"));
-        QCOMPARE(person().name, "BERG BEN");
+        QCOMPARE(shownGuest().name, "BERG BEN");
         // The user closes a new form while a scanned document is waiting to be processed. The question about it must
         // not appear any more, only the notice.
         openForm(DataUtil::generateInitFMasterDto());
@@ -462,12 +467,12 @@ private Q_SLOTS:
         for (const auto &[typedName, documentName] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
             openForm(DataUtil::generateInitFMasterDto());
             typeName(typedName);
-            person().mobile = "13800002222";
+            shownGuest().mobile = "13800002222";
             Q_EMIT scanner->documentScanned(makeDocument(documentName, "P200"));
             QTRY_VERIFY(visibleButton("add_one_house"));
             removeScanNotice();
             QVERIFY(answerAndCheckSave("yesLabel"));
-            QCOMPARE(person().name + QString::number(guests->count()), documentName + QString("1"));
+            QCOMPARE(shownGuest().name + QString::number(guests->count()), documentName + QString("1"));
         }
         // A document is scanned while the form is hidden by another step. It must not replace the guest whom the user
         // has typed.
@@ -476,7 +481,7 @@ private Q_SLOTS:
         form->hide();
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
-        QCOMPARE(person().name, "Bill Gray");
+        QCOMPARE(shownGuest().name, "Bill Gray");
         // The user types a new name over that of a known guest, whose new document is then scanned. The known guest can
         // be added as a sharer.
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
@@ -485,7 +490,7 @@ private Q_SLOTS:
         QTRY_VERIFY(visibleButton("add_one_house"));
         removeScanNotice();
         QVERIFY(answerAndCheckSave("add_one_house"));
-        QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
+        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
         // A second passport with the same name is scanned. The save doesn't ask about it, because it belongs to the
         // same guest.
         openForm(DataUtil::generateInitFMasterDto());
@@ -516,7 +521,7 @@ private Q_SLOTS:
         QCOMPARE(guests->count(), 2);
     }
 
-    // The question before the save replaces the notice about the scanned document. If the user cancelQuestion the
+    // The question before the save replaces the notice about the scanned document. If the user cancels the
     // question, the notice is shown again, even if the user had closed it before.
     void documentQuestionReplacesNotice()
     {
@@ -545,10 +550,10 @@ private Q_SLOTS:
     void documentDuringCheckInNeedsConfirmation()
     {
         const RoomGuests::Options options{
-            .makeRoomSwitcher = [](const ScannedGuest &document, const QString &) -> std::function<void()> {
+            .createRoomSwitchCallback = [](const ScannedGuest &document, const QString &) -> std::function<void()> {
                 return document.name == u"KIM MINA" ? [] {} : std::function<void()>();
             },
-            .isSequentialScan = true};
+            .addsGuestPerScan = true};
         for (const auto &[name, answer, expectedNames] : {std::tuple("KIM MINA", "", "Lake Tours"),
                                                           {"BERG BEN", "yesLabel", "BERG BEN"},
                                                           {"BERG BEN", "add_one_house", "Lake Tours, BERG BEN"}}) {
@@ -583,27 +588,27 @@ private Q_SLOTS:
             openForm(stay);
             QVERIFY(!this->stay->isChanged());
             scanDocument(passport);
-            QCOMPARE(person().name + person().language, QString("BERG BEN") + language);
+            QCOMPARE(shownGuest().name + shownGuest().language, QString("BERG BEN") + language);
         }
         // The reservation contains only the guest's name. When the user enters the country at the check-in, the
         // language is derived from it.
         auto stayWithoutCountry = createStayRecord(StaySta::RESERVED.data(), "Ben Berg", "");
         stayWithoutCountry.masterGuest.nation = stayWithoutCountry.masterGuest.language = "";
         openForm(stayWithoutCountry);
-        person().nation = "US";
+        shownGuest().nation = "US";
         guests->handleCountryEdited(0);
-        QCOMPARE(person().language, "E");
+        QCOMPARE(shownGuest().language, "E");
         // The user has chosen the main guest's language. A scanned document doesn't change it, and a sharer gets the
         // language of their own country.
         openForm(newStay);
-        person().language = "K";
+        shownGuest().language = "K";
         scanDocument(passport);
         QVERIFY(guests->addGuest());
         shownGuestIndex = 1;
         typeName("陈静");
-        person().nation = "CN";
+        shownGuest().nation = "CN";
         guests->handleCountryEdited(1);
-        QCOMPARE(guests->at(0).masterGuest.language + person().language, "KC");
+        QCOMPARE(guests->at(0).masterGuest.language + shownGuest().language, "KC");
     }
 
     // A Chinese guest is added to a foreigner's room, so the form starts with the document type "passport". The typed
@@ -613,7 +618,7 @@ private Q_SLOTS:
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
         QVERIFY(guests->addGuest());
         shownGuestIndex = 1;
-        person().sex = "2";
+        shownGuest().sex = "2";
         typeName("陈静");
         typeIdNo("990101198803121220"); // the correct last digit is 6
         QTRY_COMPARE(QByteArray(guests->validateGuest(1).text), "card_no_exception");
@@ -631,8 +636,8 @@ private Q_SLOTS:
         card.idType = "01";
         card.birth = QDate(1988, 3, 12);
         scanDocument(card);
-        QCOMPARE(person().idNo + QString::number(guests->count()), "9901011988031212261");
-        QCOMPARE(person().birth.date(), card.birth);
+        QCOMPARE(shownGuest().idNo + QString::number(guests->count()), "9901011988031212261");
+        QCOMPARE(shownGuest().birth.date(), card.birth);
     }
 
     // A document that is scanned during the save belongs to the next room, even if the save fails. One that is scanned
@@ -640,7 +645,7 @@ private Q_SLOTS:
     void documentDuringRefusedSaveGoesToNextRoom()
     {
         openForm(createStayRecord(StaySta::RESERVED.data(), "KIM YUNA", ""),
-                 {.isSaving = [] { return true; }, .isSequentialScan = true});
+                 {.isSaving = [] { return true; }, .addsGuestPerScan = true});
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         auto inputPause = TypeAhead::pauseInput(form.get());
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
@@ -655,7 +660,7 @@ private Q_SLOTS:
         auto nextStay = createStayRecord(StaySta::RESERVED.data(), "", "");
         nextStay.masterBase.id = 8;
         stay->replaceRecord(nextStay);
-        QTRY_COMPARE(person().name, "BERG BEN");
+        QTRY_COMPARE(shownGuest().name, "BERG BEN");
     }
 
     void swappedSharersKeepTheirData()
@@ -668,21 +673,21 @@ private Q_SLOTS:
         typeName("Wang Xiaoming");
         typeIdNo("P300");
         waitForReplies();
-        QCOMPARE(person().name + person().mobile, "Wang Xiaoming13900003000");
+        QCOMPARE(shownGuest().name + shownGuest().mobile, "Wang Xiaoming13900003000");
     }
 
     void bookerKeepsPhoneWhenScannedSecond()
     {
         openForm(createStayRecord(StaySta::RESERVED.data(), "Kim Yuna", ""));
         scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(person().mobile, "");
+        QCOMPARE(shownGuest().mobile, "");
         QVERIFY(guests->addGuest());
         shownGuestIndex = 1;
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
-        QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "KIM YUNAM1204567813800001111");
         scanDocument(makeDocument("LI WEI", "P201"));
         visibleButton("yesLabel")->click();
-        QCOMPARE(person().name + person().idNo + person().mobile, "LI WEIP201");
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "LI WEIP201");
         // Another person's document is scanned by mistake and replaces the booker. When the booker's own document is
         // scanned, the booker gets the phone number of the reservation back.
         for (const auto *booked : {"Kim Yuna", "Ms Kim"}) {
@@ -690,7 +695,7 @@ private Q_SLOTS:
             scanDocument(makeDocument("BERG BEN", "P200"));
             scanDocument(makeDocument("KIM YUNA", "M12045678"));
             visibleButton("yesLabel")->click();
-            QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
+            QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "KIM YUNAM1204567813800001111");
         }
         // Mr Smith has booked the room, but his wife's passport is scanned first. His phone number must not be assigned
         // to her.
@@ -702,7 +707,7 @@ private Q_SLOTS:
         };
         openForm(createStayRecord(StaySta::RESERVED.data(), "Mr Smith", ""));
         scanDocument(makeSmithPassport("SMITH MARY", "P500", "2"));
-        QCOMPARE(person().name + person().mobile, "SMITH MARY");
+        QCOMPARE(shownGuest().name + shownGuest().mobile, "SMITH MARY");
         scanDocument(makeSmithPassport("SMITH JOHN", "P501", "1"));
         visibleButton("add_one_house")->click();
         QCOMPARE(guests->at(1).masterGuest.name + guests->at(1).masterGuest.mobile, "SMITH JOHN13800001111");
@@ -716,7 +721,7 @@ private Q_SLOTS:
         typeName("Ben Berg");
         waitForReplies();
         QVERIFY(answerAndCheckSave());
-        QCOMPARE(person().sex + person().nation + person().idNo, "");
+        QCOMPARE(shownGuest().sex + shownGuest().nation + shownGuest().idNo, "");
         QCOMPARE(guests->validateGuest(0).field, nullptr);
         typeIdNo("P200");
         waitForReplies();
@@ -732,10 +737,10 @@ private Q_SLOTS:
         typeName("Li Wei");
         waitForReplies();
         QString summary; // shown beside the form
-        connect(stay.get(), &ShownStay::changed, this, [&] { summary = person().name + person().mobile; });
+        connect(stay.get(), &ShownStay::changed, this, [&] { summary = shownGuest().name + shownGuest().mobile; });
         QVERIFY(answerAndCheckSave("yesLabel"));
         QCOMPARE(summary, "Li Wei");
-        QCOMPARE(person().name + person().idNo + person().mobile, "Li WeiP200");
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Li WeiP200");
     }
 
     void newPassportKeepsGuest()
@@ -746,10 +751,10 @@ private Q_SLOTS:
         typeName("Wang");
         typeIdNo("P300");
         waitForReplies();
-        QCOMPARE(person().name, "Wang Xiaoming");
+        QCOMPARE(shownGuest().name, "Wang Xiaoming");
         typeIdNo("P301");
         waitForReplies();
-        QCOMPARE(person().name + person().idNo + person().mobile + person().nation + person().race,
+        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile + shownGuest().nation + shownGuest().race,
                  "Wang XiaomingP30113900003000MYHU");
     }
 };

@@ -27,7 +27,7 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::GROUP_AND_HOTEL_IDS + '_', "2,9");
         // The test changes the hotel's shift times instead of the clock.
         Service::hotelIds = [] { return HotelIds(2, 9); };
-        const auto setShiftHours = [](const char *hours) { setOption("system", "cashierTime", hours); };
+        const auto setShiftHours = [](const char *hours) { setHotelOption("system", "cashierTime", hours); };
         setShiftHours("0|24");
         LoginForm form;
         form.findChild<QTimer *>("shiftClock")->setInterval(10);

@@ -28,7 +28,7 @@ class PriceSheetTest : public QObject
         for (const auto letter : text)
             QTest::keyClick(QApplication::focusWidget(), letter.toLatin1());
     }
-    static void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    static void pressKey(Qt::Key key, Qt::KeyboardModifiers modifiers = {})
     {
         QTest::keyClick(QApplication::focusWidget(), key, modifiers);
         QApplication::processEvents();
@@ -60,18 +60,18 @@ private Q_SLOTS:
     void enterMovesToNextDay()
     {
         type("310");
-        press(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
         type("320.5");
-        press(Qt::Key_Down);
+        pressKey(Qt::Key_Down);
         type("-1"); // not a valid price
-        press(Qt::Key_Return);
-        press(Qt::Key_Up);
+        pressKey(Qt::Key_Return);
+        pressKey(Qt::Key_Up);
         type("300"); // the same price as before
-        press(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
         QCOMPARE(price(0, 0) + ' ' + price(1, 0) + ' ' + price(2, 0), "310 320.5 300");
         QCOMPARE(changedPriceCount(), 2);
         table.setCurrentIndex(priceModel.index(0, 0));
-        press(Qt::Key_Delete);
+        pressKey(Qt::Key_Delete);
         QCOMPARE(price(0, 0), "300");
         QCOMPARE(changedPriceCount(), 1);
     }
@@ -81,12 +81,12 @@ private Q_SLOTS:
         table.setCurrentIndex(priceModel.index(5, 0)); // Monday the 8th
         table.selectRows(4, 10);                       // the whole week
         type("350");
-        press(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
         QCOMPARE(changedPriceCount(), 7);
         QCOMPARE(price(3, 0) + price(4, 0) + price(10, 0) + price(11, 0), "300350350300");
         table.selectRows(-2, 28);
         type("360");
-        press(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
         QCOMPARE(changedPriceCount(), 29); // until the end of January
         QCOMPARE(price(28, 0) + price(29, 0), "360300");
     }
@@ -95,22 +95,22 @@ private Q_SLOTS:
     {
         table.setCurrentIndex(priceModel.index(0, 1));
         type("400");
-        press(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
         table.copyFirstRowDown(); // copies the cell above
         QCOMPARE(price(1, 1) + price(2, 1), "400");
-        press(Qt::Key_Down, Qt::ShiftModifier);
-        press(Qt::Key_Down, Qt::ShiftModifier);
+        pressKey(Qt::Key_Down, Qt::ShiftModifier);
+        pressKey(Qt::Key_Down, Qt::ShiftModifier);
         table.copyFirstRowDown();
         QCOMPARE(price(3, 1) + price(4, 1), "400");
         // Pastes from the top left cell of the selection. Empty and invalid cells keep the old price.
         QApplication::clipboard()->setText("\t2\r\n\r\nnone\t3\r\n");
         table.setCurrentIndex(priceModel.index(10, 0));
-        press(Qt::Key_Down, Qt::ShiftModifier);
-        press(Qt::Key_V, Qt::ControlModifier);
+        pressKey(Qt::Key_Down, Qt::ShiftModifier);
+        pressKey(Qt::Key_V, Qt::ControlModifier);
         QCOMPARE(price(10, 0) + price(10, 1) + ' ' + price(11, 0) + price(11, 1) + ' ' + price(12, 0) + price(12, 1),
                  "3002 300 3003");
         QApplication::clipboard()->setText("7");
-        press(Qt::Key_V, Qt::ControlModifier);
+        pressKey(Qt::Key_V, Qt::ControlModifier);
         QCOMPARE(price(10, 0) + price(11, 0) + price(12, 0), "77300");
     }
 };

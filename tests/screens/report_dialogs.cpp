@@ -21,7 +21,7 @@ class ReportDialogsTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     QWidget window;
 
-    static QString valueText(const QVariant &value)
+    static QString formatParameterValue(const QVariant &value)
     {
         if (!value.isValid())
             return "none";
@@ -46,7 +46,8 @@ class ReportDialogsTest : public QObject
     }
     // Returns the dialog's parameters as text. Empty if the dialog requires more input.
     using FieldInputs = QList<std::pair<QByteArray, QVariant>>;
-    QString acceptedParameters(const QString &name, const ReportParams &data = {}, const FieldInputs &fieldInputs = {})
+    QString describeAcceptedParameters(const QString &name, const ReportParams &data = {},
+                                       const FieldInputs &fieldInputs = {})
     {
         const auto spec = ReportDialogRegistry::lookup(name, data);
         if (!spec)
@@ -68,7 +69,7 @@ class ReportDialogsTest : public QObject
         QStringList texts;
         if (answer)
             for (auto i = answer->begin(); i != answer->end(); ++i)
-                texts << i.key() + '=' + valueText(*i);
+                texts << i.key() + '=' + formatParameterValue(*i);
         return texts.join(' ');
     }
 
@@ -194,7 +195,7 @@ private Q_SLOTS:
         for (const auto &type :
              callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "card_type_f", QString()))
             cards << value(type, "code").toString();
-        QCOMPARE(acceptedParameters(QTest::currentDataTag()), values.replace("all cards", cards.join(',')));
+        QCOMPARE(describeAcceptedParameters(QTest::currentDataTag()), values.replace("all cards", cards.join(',')));
     }
 
     void selectedValuesBecomeParameters_data()
@@ -235,13 +236,13 @@ private Q_SLOTS:
     {
         QFETCH(FieldInputs, fieldInputs);
         QFETCH(QString, values);
-        const auto answer = acceptedParameters(QTest::currentDataTag(), {}, fieldInputs);
+        const auto answer = describeAcceptedParameters(QTest::currentDataTag(), {}, fieldInputs);
         QVERIFY2(values.isEmpty() ? answer.isEmpty() : answer.contains(values), qPrintable(answer));
     }
 
     void dailyFiguresHaveAllParameters()
     {
-        const auto answer = acceptedParameters("EditJieDaiReportDialog");
+        const auto answer = describeAcceptedParameters("EditJieDaiReportDialog");
         QCOMPARE(answer.count('='), 65);
         QVERIFY2(answer.contains("BIZ_DATE=2024-03-12") && answer.contains("DMY='D'") && !answer.contains("OP1"),
                  qPrintable(answer));
@@ -260,17 +261,17 @@ private Q_SLOTS:
             {.paramName = "CODE",
              .className = "CodeInputEx",
              .properties = {{"text", "LIN"}, {"suggestDatas", "select code, name descript from user"}, {"x", "y"}}}};
-        QCOMPARE(acceptedParameters("com.hotel.EditParamDialog", data),
+        QCOMPARE(describeAcceptedParameters("com.hotel.EditParamDialog", data),
                  "CODE='LIN' DAY=2024-02-29 HOTEL='9' SINCE='2024-02-29 08:30:00' WHO='林晓' _num=0");
 
         const ReportParams remote{{.paramName = "remoteUrl",
                                    .properties = {{"remoteUrl", "http://127.0.0.1/#HOTEL_ID#"},
                                                   {"remoteMode", "select 'HTTP' remoteMode from business_day"}}}};
-        QCOMPARE(acceptedParameters("EditRemoteDialog", remote),
+        QCOMPARE(describeAcceptedParameters("EditRemoteDialog", remote),
                  "END_DATE='2024-03-13 23:59:00' PAGE_SIZE=none REMOTE_DATA_SOURCE='HTTP' "
                  "REMOTE_URL='http://127.0.0.1/#HOTEL_ID#' START_DATE='2024-03-12 00:00:00' hotelId='9'");
-        QCOMPARE(acceptedParameters("editbizdatedialog"), "unknown");
-        QCOMPARE(acceptedParameters("EditBizDateDialog."), "unknown");
+        QCOMPARE(describeAcceptedParameters("editbizdatedialog"), "unknown");
+        QCOMPARE(describeAcceptedParameters("EditBizDateDialog."), "unknown");
     }
 
     // When the dialog opens, the OK button has the focus, because the defaults usually fit. If the user types digits,

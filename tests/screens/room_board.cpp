@@ -165,7 +165,7 @@ private Q_SLOTS:
     {
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
-        QVERIFY(hotel && fetchCodes());
+        QVERIFY(hotel && fetchCodeTables());
         RoomRateEditor rateEditor;
         rateEditor.queryRate(QuickStays::createStay({}, false), "ST", 1);
         QTRY_VERIFY(rateEditor.enteredRate() > Money(0));

@@ -25,7 +25,7 @@ class RoomGuestsEditorTest : public QObject
     QWidget window;
     std::unique_ptr<ShownStay> stay;
     RoomGuestsEditor *guestTiles = nullptr;
-    QLineEdit *fieldBelow = nullptr; // the next field of the form
+    QLineEdit *followingField = nullptr; // the next field of the form
 
     const MasterGuest &enteredGuest(int index)
     {
@@ -49,7 +49,7 @@ class RoomGuestsEditorTest : public QObject
     }
     QString idNoOfReturningGuest() const
     {
-        return hotel->store
+        return hotel->database
             .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where m.sta = 'O' and "
                   "g.id_code = '01' order by g.id")
             .toString();
@@ -80,7 +80,7 @@ private Q_SLOTS:
     {
         hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        QVERIFY(fetchCodes());
+        QVERIFY(fetchCodeTables());
         devices = startDevices(folder.filePath("prints"), "fserver_scan");
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         window.resize(1000, 300);
@@ -92,16 +92,16 @@ private Q_SLOTS:
         stay = std::make_unique<ShownStay>();
         stay->replaceRecord(DataUtil::generateInitFMasterDto());
         guestTiles = new RoomGuestsEditor(*stay);
-        Column{guestTiles, fieldBelow = new QLineEdit}.attachTo(&window);
+        Column{guestTiles, followingField = new QLineEdit}.attachTo(&window);
         guestTiles->setPageValues();
         guestTiles->show();
-        fieldBelow->show();
+        followingField->show();
         guestTiles->focusMainGuestName();
     }
     void cleanup()
     {
         delete guestTiles;
-        delete fieldBelow;
+        delete followingField;
     }
 
     void openingManyStaysDoesNotSlowDown()
@@ -134,7 +134,7 @@ private Q_SLOTS:
             QTRY_COMPARE(enteredGuest(i).name, people[i].first);
         }
         const auto hasPhoto = [&](int i) {
-            const auto photo = QImage::fromData(guestTiles->documentsByIdNo().value(enteredGuest(i).idNo).pic);
+            const auto photo = QImage::fromData(guestTiles->scannedGuestsByIdNo().value(enteredGuest(i).idNo).pic);
             return !photo.isNull() &&
                    photo.pixel(photo.width() / 2, photo.height() - 5) == (0xff000000 | people[i].second);
         };
@@ -286,8 +286,8 @@ private Q_SLOTS:
     // until the user selects one.
     void ambiguousMemberNeedsSelection()
     {
-        hotel->store.run("insert into member(id, name, id_no) values (90, 'Twin', 'P7007'), (91, 'Twin', 'P7007')");
-        hotel->store.run(
+        hotel->database.run("insert into member(id, name, id_no) values (90, 'Twin', 'P7007'), (91, 'Twin', 'P7007')");
+        hotel->database.run(
             "insert into member_card(card_no, inner_card_no, member_id) values ('V90', 90, 90), ('V91', 91, 91)");
         NoticeBar bar(&window);
         typeIdNo("P7007");
@@ -418,14 +418,14 @@ private Q_SLOTS:
     void loadedPreferencesAreNotAnEdit()
     {
         const auto guestWithPreferences =
-            hotel->store
+            hotel->database
                 .rows("select g.id_no, b.id from master_guest g join guest_base b on b.id_no = "
                       "g.id_no join master_base m on m.id = g.id where m.sta = 'R'")
                 .value(0);
-        hotel->store.run("insert into guest_prefer(guest_id, amenity, prefer_front) values (?, 'PIL', 'quiet')",
-                         {value(guestWithPreferences, "id")});
-        hotel->store.run("insert into guest_black(guest_id, black_type) values (?, '1')",
-                         {value(guestWithPreferences, "id")});
+        hotel->database.run("insert into guest_prefer(guest_id, amenity, prefer_front) values (?, 'PIL', 'quiet')",
+                            {value(guestWithPreferences, "id")});
+        hotel->database.run("insert into guest_black(guest_id, black_type) values (?, '1')",
+                            {value(guestWithPreferences, "id")});
         NoticeBar bar(&window);
         auto booked = DataUtil::generateInitFMasterDto();
         booked.masterBase.id = 7;
@@ -487,7 +487,7 @@ private Q_SLOTS:
             booked.masterBase.id = 7;
             booked.masterBase.sta = StaySta::RESERVED;
             booked.masterBase.ratecodeCategory = previousCard.isEmpty() ? "R" : "M";
-            booked.masterBase.setCard(previousCard);
+            booked.masterBase.setMemberCard(previousCard);
             booked.masterGuest.name = "Ida";
             booked.masterGuest.idNo = "P1";
             booked.masterGuest.sex = "2";
@@ -518,8 +518,8 @@ private Q_SLOTS:
     void duplicateDocumentNumberIsRefused()
     {
         const auto usedNumber =
-            hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
-                              "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
+            hotel->database.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
+                                 "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
         typeIdNo(usedNumber.toString());
         // The notice about the duplicate number appears while the user is typing the phone number, and must not
         // interrupt that.
@@ -545,12 +545,12 @@ private Q_SLOTS:
         QVERIFY(guestTiles->validate());
         const QString updateStatusSql =
             "update master_base set sta = ? where id = (select id from master_guest where id_no = ?)";
-        hotel->store.run(updateStatusSql, {"I", idNo});
+        hotel->database.run(updateStatusSql, {"I", idNo});
         bool areChecksDone = false;
         guestTiles->runSaveChecks({this, [&] { areChecksDone = true; }});
         QTRY_VERIFY(areChecksDone);
         QVERIFY(!guestTiles->validate());
-        hotel->store.run(updateStatusSql, {"O", idNo});
+        hotel->database.run(updateStatusSql, {"O", idNo});
 
         // The server doesn't reply to the check for other stays. After a timeout, the save continues without the check.
         QTRY_VERIFY(guestTiles->validate());
@@ -583,8 +583,8 @@ private Q_SLOTS:
     {
         NoticeBar bar(&window);
         const auto usedPassportNumber =
-            hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
-                              "where m.sta = 'I' and g.id_code = '02' order by g.id");
+            hotel->database.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
+                                 "where m.sta = 'I' and g.id_code = '02' order by g.id");
         typeIdNo(usedPassportNumber.toString());
         QTRY_VERIFY(showsText(Language::text("note_produce_rema")));
         QTRY_COMPARE(enteredGuest(0).idCode, "02"); // from the guest's profile
@@ -599,7 +599,7 @@ private Q_SLOTS:
     {
         NoticeBar bar(&window);
         const auto idNoInOtherRoom =
-            hotel->store
+            hotel->database
                 .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                       "m.sta = 'I' and g.id_no <> '' order by g.id")
                 .toString();
@@ -630,10 +630,10 @@ private Q_SLOTS:
             QTest::keyClicks(QApplication::focusWidget(), name);
         }
         for (int field = 0; field < 5; ++field) {
-            QVERIFY(!fieldBelow->hasFocus());
+            QVERIFY(!followingField->hasFocus());
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         }
-        QVERIFY(fieldBelow->hasFocus());
+        QVERIFY(followingField->hasFocus());
         guestTiles->addGuest();
         QVERIFY(clickButton("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);
@@ -680,7 +680,7 @@ private Q_SLOTS:
         connect(scanner, &DocumentScanner::documentScanned, guestTiles, &QWidget::hide);
         scanner->click();
         QTRY_VERIFY(guestTiles->isHidden());
-        QTRY_VERIFY(!guestTiles->documentsByIdNo().value(enteredGuest(0).idNo).pic.isEmpty());
+        QTRY_VERIFY(!guestTiles->scannedGuestsByIdNo().value(enteredGuest(0).idNo).pic.isEmpty());
         QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // the scanner is free again
     }
 
@@ -694,7 +694,7 @@ private Q_SLOTS:
         QStringList scannedIdNos;
         connect(&scanner, &DocumentScanner::documentScanned, this, [&](const ScannedGuest &document) {
             scannedIdNos << document.idNo;
-            scanner.queuePhoto(document.idNo);
+            scanner.queuePhotoRequest(document.idNo);
         });
         devices->receivedCommands.clear(); // from previous tests
         scanner.connectScanner(&window);
@@ -712,8 +712,8 @@ private Q_SLOTS:
         FMasterDto other;
         other.masterGuest.idNo = scannedIdNos[1];
         pair.masterLiveList = {other};
-        QTRY_VERIFY(!scanner.documentsOf(pair)[scannedIdNos[1]].pic.isEmpty());
-        QVERIFY(scanner.documentsOf(pair)[scannedIdNos[0]].pic.isEmpty());
+        QTRY_VERIFY(!scanner.scannedGuestsOfStay(pair)[scannedIdNos[1]].pic.isEmpty());
+        QVERIFY(scanner.scannedGuestsOfStay(pair)[scannedIdNos[0]].pic.isEmpty());
     }
 };
 

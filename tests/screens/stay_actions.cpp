@@ -147,10 +147,10 @@ private Q_SLOTS:
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        hotel->store.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
+        hotel->database.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
         const auto changeFirstRow = [&](const StayRecordList &list, const char *table, const char *field,
                                         const QVariant &value) {
-            const auto accnt = hotel->store.cell(QString("select accnt from %1").arg(table)).toDouble();
+            const auto accnt = hotel->database.cell(QString("select accnt from %1").arg(table)).toDouble();
             FMasterDto guest;
             guest.masterBase.id = accnt;
             QVariant row;
@@ -166,9 +166,9 @@ private Q_SLOTS:
         const auto newTime = QDateTime::currentDateTime().addDays(3);
         changeFirstRow(wakeUpCallList(), "alarm_clock", "times", newTime);
         changeFirstRow(guestMessageList(), "message_locator", "content", "Call back at 5");
-        QCOMPARE(hotel->store.cell("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
+        QCOMPARE(hotel->database.cell("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
                  newTime.addDays(1).toSecsSinceEpoch());
-        QCOMPARE(hotel->store.cell("select sta from message_locator where content like 'Call%'"), "I");
+        QCOMPARE(hotel->database.cell("select sta from message_locator where content like 'Call%'"), "I");
     }
 
     // The main guest's stay is linked with another room and with a stay that has ended, which can't be changed any

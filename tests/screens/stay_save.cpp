@@ -45,11 +45,11 @@ private Q_SLOTS:
     void checkInReportsReservedGuestToPolice()
     {
         const auto stay =
-            hotel->store.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
+            hotel->database.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
         simulateFailure(*hotel, "checkIn", "cut");
         CheckIns::checkInReserved(0, {stay}, {}, {}, {}, {});
         const auto reportedStays = [&] {
-            return hotel->store.cell("select group_concat(accnt) from police_report").toString();
+            return hotel->database.cell("select group_concat(accnt) from police_report").toString();
         };
         QTRY_COMPARE(reportedStays(), stay);
         // The user checks in the same stay again from an outdated list. A message says that the guest is already in the
@@ -67,12 +67,12 @@ private Q_SLOTS:
     // The connection is lost while two guests are checked in.
     void reloadAfterLostReplyKeepsGuestsCheckedIn()
     {
-        const Num id = hotel->store
+        const Num id = hotel->database
                            .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
                                  "by arr desc")
                            .toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        stay.masterLiveList << StayDesk::newSharer(stay);
+        stay.masterLiveList << StayDesk::createSharer(stay);
         stay.masterLiveList[0].masterGuest.name = "Ulla Strand";
         simulateFailure(*hotel, "checkIn", "cut");
         simulateFailure(*hotel, "findByMasterId", "fail&times=2");
@@ -84,7 +84,7 @@ private Q_SLOTS:
         lost.retry();
         QTRY_VERIFY(isSaved);
         QCOMPARE(
-            hotel->store.cell("select group_concat(sta, '') from master_base where master_id = ?", {id.toDouble()}),
+            hotel->database.cell("select group_concat(sta, '') from master_base where master_id = ?", {id.toDouble()}),
             "II");
     }
 
@@ -92,30 +92,30 @@ private Q_SLOTS:
     // both guests as checked in.
     void failedReloadShowsSharerCheckedIn()
     {
-        const Num id = hotel->store
+        const Num id = hotel->database
                            .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
                                  "by arr desc")
                            .toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        stay.masterLiveList = {StayDesk::newSharer(stay)};
+        stay.masterLiveList = {StayDesk::createSharer(stay)};
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
         simulateFailure(*hotel, "findByMasterId");
         std::optional<FMasterDto> saved;
         StayDesk::saveGuestsOfRoom(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
         QTRY_VERIFY(saved);
         QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
-        hotel->store.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
-                         {id.toDouble()}); // frees one of the last reservations for other tests
+        hotel->database.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
+                            {id.toDouble()}); // frees one of the last reservations for other tests
     }
 
     // A colleague saves the same room after the program has loaded it, and before it sends the user's edits.
     void savesAtSameMomentAreMerged()
     {
-        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto setMobile = [&](const char *mobile, const char *savedAt) {
-            hotel->store.run("update master_guest set mobile = ?, modify_datetime = datetime('now', 'localtime', ?) "
-                             "where id = ?",
-                             {mobile, savedAt, id.toDouble()});
+            hotel->database.run("update master_guest set mobile = ?, modify_datetime = datetime('now', 'localtime', ?) "
+                                "where id = ?",
+                                {mobile, savedAt, id.toDouble()});
         };
         setMobile("", "-9 seconds");
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
@@ -129,10 +129,10 @@ private Q_SLOTS:
         bool isSaved = false;
         Fault fault;
         const Callback<Fault> failed{this, [&](const Fault &received) { fault = received; }};
-        saveEdits(editedStay, loaded, {this, [&](const FMasterDto &) { isSaved = true; }}, failed,
-                  {this, saveColleaguesEdit});
+        mergeAndSaveEdits(editedStay, loaded, {this, [&](const FMasterDto &) { isSaved = true; }}, failed,
+                          {this, saveColleaguesEdit});
         QTRY_VERIFY(isSaved);
-        QCOMPARE(hotel->store.cell(
+        QCOMPARE(hotel->database.cell(
                      "select m.remark || g.mobile from master_base m join master_guest g on g.id = m.id where m.id = ?",
                      {id.toDouble()}),
                  "late13900001111");
@@ -148,7 +148,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto reserved = hotel->store
+        const auto reserved = hotel->database
                                   .rows("select m.id, m.rsv_id, rmno from master_base m join room_now on code = rmno "
                                         "where m.sta = 'R' and m.id = m.master_id and occ_sta = 'V' order by arr desc")
                                   .value(0);
@@ -156,9 +156,9 @@ private Q_SLOTS:
         room.id = value(reserved, "id").toDouble();
         room.rmno = value(reserved, "rmno").toString();
         // Otherwise, the program would ask whether a dirty room may be used.
-        hotel->store.run("update room_no set room_sta = 'R' where code = ?", {room.rmno});
-        hotel->store.run("update master_guest set name = 'Ann Booker', id_no = 'B100' where id = ?",
-                         {room.id.toDouble()});
+        hotel->database.run("update room_no set room_sta = 'R' where code = ?", {room.rmno});
+        hotel->database.run("update master_guest set name = 'Ann Booker', id_no = 'B100' where id = ?",
+                            {room.id.toDouble()});
         auto guest = makeWalkIn("Ida Falk");
         guest.masterBase.rmno = room.rmno;
         guest.masterGuest.idNo = "P200";
@@ -173,23 +173,23 @@ private Q_SLOTS:
         QTRY_COMPARE(failed.size(), 1);
         delete save;
         QVERIFY(clickButton(desk, "close_label"));
-        QTRY_COMPARE(hotel->store.cell("select sta || name || id_no from master_base join master_guest using (id) "
-                                       "where id = ?",
-                                       {room.id.toDouble()}),
+        QTRY_COMPARE(hotel->database.cell("select sta || name || id_no from master_base join master_guest using (id) "
+                                          "where id = ?",
+                                          {room.id.toDouble()}),
                      "IIda FalkP200");
         QTRY_VERIFY(PendingRequest::find("stay " + guest.serialVersionUID.toString())->isDone);
         // Frees one of the last reservations for other tests.
-        hotel->store.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
+        hotel->database.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
     }
 
     // Two users add the same guest to a room, both starting from the same version of the stay.
     void sharerAddedTwiceIsSavedOnce()
     {
-        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         for (int clerk = 0; clerk < 2; ++clerk) {
             auto editedStay = loaded;
-            editedStay.masterLiveList << StayDesk::newSharer(loaded);
+            editedStay.masterLiveList << StayDesk::createSharer(loaded);
             editedStay.masterLiveList.last().masterGuest.name = "Tove Lie";
             editedStay.masterLiveList.last().masterGuest.idNo = "N7700001";
             auto *save = new StaySave(editedStay, loaded);
@@ -197,28 +197,29 @@ private Q_SLOTS:
             save->start();
             QTRY_COMPARE(saved.size(), 1);
         }
-        QCOMPARE(hotel->store.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
+        QCOMPARE(hotel->database.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
     }
 
     // The reply to a first change was lost. Before the program asks the server about the outcome, the user adds a
     // sharer, whose save reports the sharer to the police.
     void sharerAddedAfterLostReplyIsReportedOnce()
     {
-        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         const auto pendingFollowUp =
-            PendingFollowUp::storeFollowUp({.stays = {id.toString()}, .stayBeforeChange = before});
-        hotel->store.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
+            PendingFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
+        hotel->database.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
-        editedStay.masterLiveList << StayDesk::newSharer(loaded);
+        editedStay.masterLiveList << StayDesk::createSharer(loaded);
         editedStay.masterLiveList.last().masterGuest.name = "Liv Moe";
         (new StaySave(editedStay, loaded))->start();
         QTRY_COMPARE(countPoliceReports("Liv Moe"), 1);
-        pendingFollowUp->checkStays();
-        QTRY_COMPARE(hotel->store.cell("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
-                                       {id.toDouble()}),
-                     1);
+        pendingFollowUp->checkOutcomes();
+        QTRY_COMPARE(
+            hotel->database.cell("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
+                                 {id.toDouble()}),
+            1);
         QTest::qWait(300);
         QCOMPARE(countPoliceReports("Liv Moe"), 1);
     }
@@ -227,24 +228,24 @@ private Q_SLOTS:
     // guest, and another one when the actual guest of the second room is entered.
     void bookerOfSeveralRoomsIsReportedOnce()
     {
-        setOption("interface", "send_to_police", "T");
+        setHotelOption("interface", "send_to_police", "T");
         const auto devices = startDevices(folder.filePath("devices"), "fserver_ps");
 
         QStringList stays;
-        for (const auto &row : hotel->store.rows("select id from master_base where sta = 'R' and rmno <> '' and "
-                                                 "master_id = id order by arr limit 2"))
+        for (const auto &row : hotel->database.rows("select id from master_base where sta = 'R' and rmno <> '' and "
+                                                    "master_id = id order by arr limit 2"))
             stays << value(row, "id").toString();
-        hotel->store.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
-                         {stays.value(0), stays.value(1)});
+        hotel->database.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
+                            {stays.value(0), stays.value(1)});
         CheckIns::checkInReserved(0, stays, {}, {}, {}, {});
         const auto reportCount = [&](const char *who) { return devices->receivedCommands.filter(who).size(); };
         QTRY_COMPARE(reportCount("Ida Berg"), 1);
-        QTRY_COMPARE(hotel->store.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
-                                       {stays[0], stays[1]}),
+        QTRY_COMPARE(hotel->database.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
+                                          {stays[0], stays[1]}),
                      1);
 
-        const auto unreportedStayId =
-            hotel->store.cell("select id from master_base where is_send <> 'T' and id in (?, ?)", {stays[0], stays[1]});
+        const auto unreportedStayId = hotel->database.cell(
+            "select id from master_base where is_send <> 'T' and id in (?, ?)", {stays[0], stays[1]});
         const auto loaded =
             *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(unreportedStayId.toDouble()));
         auto stayWithGuestName = loaded;
@@ -257,12 +258,12 @@ private Q_SLOTS:
 
     void reportSentDuringSaveIsNotRepeated()
     {
-        setOption("interface", "send_to_police", "T");
+        setHotelOption("interface", "send_to_police", "T");
         const auto devices = startDevices(folder.filePath("meanwhile"), "fserver_ps");
-        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
-        hotel->store.run("update master_base set is_send = 'F' where id = ?", {id.toDouble()});
-        hotel->store.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
-                         {id.toDouble()});
+        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        hotel->database.run("update master_base set is_send = 'F' where id = ?", {id.toDouble()});
+        hotel->database.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
+                            {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
         editedStay.masterBase.remark = "quiet";
@@ -271,11 +272,11 @@ private Q_SLOTS:
         auto *save = new StaySave(editedStay, loaded);
         QSignalSpy saved(save, &StaySave::saved);
         save->start();
-        QTRY_COMPARE(hotel->store.cell("select remark from master_base where id = ?", {id.toDouble()}), "quiet");
+        QTRY_COMPARE(hotel->database.cell("select remark from master_base where id = ?", {id.toDouble()}), "quiet");
         MasterUtil::sendDataToPolice(loaded, MasterUtil::CHECK_IN, true);
         QTRY_COMPARE(saved.size(), 1);
         QCOMPARE(saved[0][0].value<FMasterDto>().masterBase.isSend, "T");
-        QTRY_COMPARE(hotel->store.cell("select is_send from master_base where id = ?", {id.toDouble()}), "T");
+        QTRY_COMPARE(hotel->database.cell("select is_send from master_base where id = ?", {id.toDouble()}), "T");
         QTest::qWait(300);
         QCOMPARE(devices->receivedCommands.filter("Vera Holt").size(), 1);
     }
@@ -322,19 +323,19 @@ private Q_SLOTS:
         stay.masterBase.id = 7;
         stay.masterBase.rmno = "703";
         stay.masterBase.sta = StaySta::IN_HOUSE;
-        StayFollowUp{.isKnownToPolice = true}.run(stay, stay);
+        StaySaveFollowUp{.isDataFromPolice = true}.run(stay, stay);
         QVERIFY(showsText(Language::text("scan_document")));
         auto otherRoom = stay; // another room of the same reservation
         otherRoom.masterBase.id = 8;
         otherRoom.masterBase.rmno = "705";
         otherRoom.masterGuest.name = "Bo Berg";
-        StayFollowUp{.isKnownToPolice = true}.run(otherRoom, otherRoom);
+        StaySaveFollowUp{.isDataFromPolice = true}.run(otherRoom, otherRoom);
         QVERIFY(showsText("703"));
         auto stayWithSharer = stay;
         stayWithSharer.masterLiveList = {stay};
         stayWithSharer.masterLiveList[0].masterGuest.name = "SMITH JOHN";
         stayWithSharer.masterLiveList[0].masterGuest.idNo = "P5123456";
-        StayFollowUp{.isKnownToPolice = true}.run(stayWithSharer, stayWithSharer);
+        StaySaveFollowUp{.isDataFromPolice = true}.run(stayWithSharer, stayWithSharer);
         QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
     }
 
@@ -361,7 +362,7 @@ private Q_SLOTS:
         QVERIFY(isInBackground);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
         QTRY_COMPARE(countPoliceReports("Nora Holm"), 1);
-        QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
+        QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
     // While the user types the guest's phone number, a colleague replaces the guest. The number must not be saved for
@@ -370,10 +371,10 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
+        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        hotel->store.run("update master_guest set name = 'Eva Lund', id_no = 'N8800001', mobile = '' where id = ?",
-                         {id.toDouble()});
+        hotel->database.run("update master_guest set name = 'Eva Lund', id_no = 'N8800001', mobile = '' where id = ?",
+                            {id.toDouble()});
         auto editedStay = loaded;
         editedStay.masterGuest.mobile = "13812345678";
         auto *save = new StaySave(editedStay, loaded);
@@ -383,7 +384,7 @@ private Q_SLOTS:
         QVERIFY(clickButton(desk, "okLabel"));
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(failed[0][0].value<Fault>().isUserInformed);
-        QCOMPARE(hotel->store.cell("select name || mobile from master_guest where id = ?", {id.toDouble()}),
+        QCOMPARE(hotel->database.cell("select name || mobile from master_guest where id = ?", {id.toDouble()}),
                  "Eva Lund");
     }
 
@@ -392,12 +393,12 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
-        hotel->store.run("update master_guest set name = '', id_no = '' where id = ?", {id.toDouble()});
+        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
+        hotel->database.run("update master_guest set name = '', id_no = '' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
         editedStay.masterGuest.name = "Kari Lunde";
-        editedStay.masterLiveList << StayDesk::newSharer(editedStay);
+        editedStay.masterLiveList << StayDesk::createSharer(editedStay);
         editedStay.masterLiveList.last().masterGuest.name = "Per Lunde";
         simulateFailure(*hotel, "saveOrUpdateCheckInPeople", "cut");
         simulateFailure(*hotel, "findByMasterId", "fail&times=2");
@@ -434,13 +435,13 @@ private Q_SLOTS:
         QSignalSpy saved(secondSave, &StaySave::saved);
         secondSave->start();
         QTRY_COMPARE(saved.size(), 1);
-        QCOMPARE(hotel->store.cell("select group_concat(m.remark) from master_base m join master_guest g using (id) "
-                                   "where g.name = 'Runa Vik'"),
+        QCOMPARE(hotel->database.cell("select group_concat(m.remark) from master_base m join master_guest g using (id) "
+                                      "where g.name = 'Runa Vik'"),
                  "late");
         QTest::qWait(300);
         QCOMPARE(countPoliceReports("Runa Vik"), 1);
-        hotel->store.run("update master_base set sta = 'O' where id in (select id from master_guest where name = "
-                         "'Runa Vik')"); // frees one of the last rooms
+        hotel->database.run("update master_base set sta = 'O' where id in (select id from master_guest where name = "
+                            "'Runa Vik')"); // frees one of the last rooms
     }
 
     // The reply to a check-in is lost, and a background check starts. The user saves the stay again meanwhile, so only
@@ -473,28 +474,29 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         const Num id =
-            hotel->store.cell("select id from master_base where sta = 'I' and rsv_class = 'F' order by id").toDouble();
+            hotel->database.cell("select id from master_base where sta = 'I' and rsv_class = 'F' order by id")
+                .toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
         editedStay.masterGuest.mobile = "13900000002";
         editedStay.masterGuest.email = "anna@example.com";
-        hotel->store.run("update master_guest set mobile = '13900000001' where id = ?", {id.toDouble()});
-        hotel->store.run("update master_base set extra_flag = '1' || substr(extra_flag, 2) where id = ?",
-                         {id.toDouble()});
+        hotel->database.run("update master_guest set mobile = '13900000001' where id = ?", {id.toDouble()});
+        hotel->database.run("update master_base set extra_flag = '1' || substr(extra_flag, 2) where id = ?",
+                            {id.toDouble()});
         for (const bool keepsOwnValue : {false, true}) {
             auto *save = new StaySave(editedStay, loaded);
             auto marks = loaded.masterBase.extraFlag;
-            save->followUp.onServerChange = {this, [&](Num, const auto &change) {
-                                                 FMasterDto guest;
-                                                 change(guest);
-                                                 marks = guest.masterBase.extraFlag;
-                                             }};
+            save->followUp.onGuestChangedOnServer = {this, [&](Num, const auto &change) {
+                                                         FMasterDto guest;
+                                                         change(guest);
+                                                         marks = guest.masterBase.extraFlag;
+                                                     }};
             QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
             save->start();
             QTRY_VERIFY(desk.findChild<TheAlert *>());
             QVERIFY(clickButton(desk, keepsOwnValue ? "yesLabel" : "noLabel"));
             QTRY_COMPARE((keepsOwnValue ? saved : failed).size(), 1);
-            QCOMPARE(hotel->store.cell("select mobile || email from master_guest where id = ?", {id.toDouble()}),
+            QCOMPARE(hotel->database.cell("select mobile || email from master_guest where id = ?", {id.toDouble()}),
                      keepsOwnValue ? "13900000002anna@example.com" : "13900000001");
             QCOMPARE(marks.startsWith('1'), keepsOwnValue);
             QTRY_VERIFY(!desk.findChild<TheAlert *>());
@@ -505,7 +507,7 @@ private Q_SLOTS:
     // removed when the form itself is saved.
     void changeInOneFormKeepsEditsInAnother()
     {
-        const Num id = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
+        const Num id = hotel->database.cell("select max(id) from master_base where sta = 'I'").toDouble();
         auto &tray = TrayManager::getInstance();
         for (const bool isRoomChange : {true, false}) {
             TrayData trayItem;
@@ -528,11 +530,11 @@ private Q_SLOTS:
     // guest gets the first guest's number.
     void sharersCanSwapNumbers()
     {
-        setOption("walkin", "check_same_idno", "T");
-        setOption("walkin", "allow_same_idno_f", "F");
-        const auto ids =
-            hotel->store.rows("select m.id from master_base m join master_guest g on g.id = m.id where sta = 'I' and "
-                              "id_no <> '' order by m.id limit 2");
+        setHotelOption("walkin", "check_same_idno", "T");
+        setHotelOption("walkin", "allow_same_idno_f", "F");
+        const auto ids = hotel->database.rows(
+            "select m.id from master_base m join master_guest g on g.id = m.id where sta = 'I' and "
+            "id_no <> '' order by m.id limit 2");
         const auto load = [&](int i) {
             return *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(),
                                 Num(value(ids.value(i), "id").toDouble()));
@@ -557,7 +559,8 @@ private Q_SLOTS:
     void outdatedDoorCardIsReported()
     {
         NoticeBar bar;
-        const auto card = hotel->store.rows("select accnt, rmno from doorcard_business where card_sta = 'I'").value(0);
+        const auto card =
+            hotel->database.rows("select accnt, rmno from doorcard_business where card_sta = 'I'").value(0);
         const Num id = value(card, "accnt").toDouble();
         const auto rmno = value(card, "rmno").toString(), endsEarlyText = Language::text("door_card_ends_early");
         const auto opensOldRoomText = [&](const QString &room) {
@@ -569,7 +572,7 @@ private Q_SLOTS:
             auto changedStay = before;
             changedStay.masterBase.dep = before.masterBase.dep.addDays(days);
             changedStay.masterBase.rmno = room;
-            OutdatedCards::checkCardsAfterChange(std::exchange(previousStay, changedStay), changedStay);
+            OutdatedCards::checkCardsAfterStayChange(std::exchange(previousStay, changedStay), changedStay);
         };
         const auto staysWithoutNotice = [&] {
             QTest::qWait(200);
@@ -590,13 +593,13 @@ private Q_SLOTS:
         QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText) && !NoticeBar::hasNotice(opensOldRoomText("998")));
         OutdatedCards::dismissNotices({id});
         QVERIFY(!NoticeBar::hasNotice(endsEarlyText));
-        hotel->store.run("update doorcard_business set \"end\" = ? where accnt = ?",
-                         {before.masterBase.dep.addDays(3), id.toDouble()});
+        hotel->database.run("update doorcard_business set \"end\" = ? where accnt = ?",
+                            {before.masterBase.dep.addDays(3), id.toDouble()});
         changeStay(3, rmno);
         QVERIFY(staysWithoutNotice());
         changeStay(4, rmno);
         QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText));
-        hotel->store.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
+        hotel->database.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
         Q_EMIT DoorCardManager::instance()->roomCardCancelled(rmno);
         QTRY_VERIFY(!NoticeBar::hasNotice(endsEarlyText));
         changeStay(5, rmno);
@@ -610,16 +613,16 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         const auto stay = makeWalkIn("Lars Late");
-        hotel->store.run("insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date), ?, -99 from "
-                         "business_day",
-                         {stay.masterBase.rmtype});
+        hotel->database.run("insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date), ?, -99 from "
+                            "business_day",
+                            {stay.masterBase.rmtype});
         auto *save = new StaySave(stay, {});
         QSignalSpy failed(save, &StaySave::failed);
         save->start();
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(clickButton(desk, "cancelLabel"));
         QTRY_COMPARE(failed.size(), 1);
-        QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Lars Late'"), 0);
+        QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = 'Lars Late'"), 0);
     }
 
 private:
@@ -634,7 +637,7 @@ private:
     }
     QVariant countPoliceReports(const QString &name)
     {
-        return hotel->store.cell(
+        return hotel->database.cell(
             "select count(*) from police_report join master_guest g on g.id = accnt where name = ?", {name});
     }
     FMasterDto makeWalkIn(const QString &name)
@@ -643,8 +646,8 @@ private:
         auto &base = stay.masterBase;
         base.sta = StaySta::IN_HOUSE;
         base.rsvClass = StayClass::ORDINARY;
-        base.rmno = hotel->store.cell("select code from room_now where occ_sta = 'V' and room_sta = 'R'").toString();
-        base.rmtype = hotel->store.cell("select rmtype from room_no where code = ?", {base.rmno}).toString();
+        base.rmno = hotel->database.cell("select code from room_now where occ_sta = 'V' and room_sta = 'R'").toString();
+        base.rmtype = hotel->database.cell("select rmtype from room_no where code = ?", {base.rmno}).toString();
         base.arr = QDateTime::currentDateTime();
         base.dep = base.arr.addDays(2);
         base.realRate = 388;

@@ -68,11 +68,11 @@ class StayStepsTest : public QObject
         return false;
     }
 
-    // Returns the editable fields whose changes findEdits() overlooks. `partOf` returns the part of a stay that
+    // Returns the editable fields whose changes findEditedFields() overlooks. `partOf` returns the part of a stay that
     // contains the fields. `path` is the prefix of their names, such as "masterGuest.".
     template <class Part>
-    static QString findIgnoredFields(const QList<FieldTable *> &tables, const FMasterDto &loaded, Part partOf,
-                                     const QByteArray &path = {})
+    static QString findFieldsWithUndetectedEdits(const QList<FieldTable *> &tables, const FMasterDto &loaded,
+                                                 Part partOf, const QByteArray &path = {})
     {
         const auto isEditable = [&](const QByteArray &name) {
             return std::ranges::any_of(tables, [&](const FieldTable *table) {
@@ -89,7 +89,7 @@ class StayStepsTest : public QObject
             auto &part = std::invoke(partOf, editedStay);
             if (!field.setValue(&part, 7))
                 field.setValue(&part, DateUtils::serverTime().addYears(1));
-            const auto edits = findEdits(editedStay, loaded).edits;
+            const auto edits = findEditedFields(editedStay, loaded).edits;
             if (edits.size() != 1 || edits[0].caption.isEmpty())
                 ignoredFields << field.name;
         }
@@ -101,11 +101,11 @@ private Q_SLOTS:
     {
         setStorageFolder(folder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
-        setOption("system", "use_full_date", "Y");
+        setHotelOption("system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::replaced, this, [this] {
-            pricing->setServerStay(stay.loadedRecord());
+            pricing->resetToServerStay(stay.loadedRecord());
             roomStep->setPageValues();
         });
         roomStep->resize(800, 600);
@@ -119,27 +119,27 @@ private Q_SLOTS:
     {
         RateFields rates(nullptr, stay, *pricing, "");
         BlocksStep blocks(stay, *pricing, &rates);
-        const BookerStep booking(stay, new BookerNames(stay));
+        const BookerStep booking(stay, new BookerNameFields(stay));
         const SalesStep sales(stay, &rates);
         const MasterStepContainer2 guests(stay);
         auto record = makeStayInHouse();
         const auto stayTables = roomStep->findChildren<FieldTable *>() + rates.findChildren<FieldTable *>() +
-                                rates.partners.findChildren<FieldTable *>();
-        QCOMPARE(findIgnoredFields(stayTables, record, &FMasterDto::masterBase), "");
+                                rates.rateCategoryFields.findChildren<FieldTable *>();
+        QCOMPARE(findFieldsWithUndetectedEdits(stayTables, record, &FMasterDto::masterBase), "");
         const auto guestTables = guests.findChildren<FieldTable *>() + booking.findChildren<FieldTable *>();
-        QCOMPARE(findIgnoredFields(guestTables, record, &FMasterDto::masterBase, "masterBase."), "");
-        QCOMPARE(findIgnoredFields(guestTables, record, &FMasterDto::masterGuest, "masterGuest."), "");
+        QCOMPARE(findFieldsWithUndetectedEdits(guestTables, record, &FMasterDto::masterBase, "masterBase."), "");
+        QCOMPARE(findFieldsWithUndetectedEdits(guestTables, record, &FMasterDto::masterGuest, "masterGuest."), "");
         record.rsvSrcList = {RsvSrc()};
-        const auto blockTables = blocks.findChildren<FieldTable *>() << rates.rateFields;
+        const auto blockTables = blocks.findChildren<FieldTable *>() << rates.rateFieldTable;
         const auto firstBlock = [](FMasterDto &reservation) -> RsvSrc & { return reservation.rsvSrcList[0]; };
-        QCOMPARE(findIgnoredFields(blockTables, record, firstBlock), "");
+        QCOMPARE(findFieldsWithUndetectedEdits(blockTables, record, firstBlock), "");
     }
 
     // Depending on an option of the hotel, the user can type any date, or only select one of the next days.
     void dateEntryFollowsHotelOption()
     {
         for (const char *option : {"N", "Y"}) {
-            setOption("system", "use_full_date", option);
+            setHotelOption("system", "use_full_date", option);
             const MasterStepContainer1 step(stay, *pricing);
             QCOMPARE(!step.findChildren<DateField *>().isEmpty(), *option == 'Y');
         }
@@ -153,7 +153,7 @@ private Q_SLOTS:
         Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ByGuestType);
         StayPage page(shown, prices);
         connect(&shown, &ShownStay::replaced, &page, [&] {
-            prices.setServerStay(shown.loadedRecord());
+            prices.resetToServerStay(shown.loadedRecord());
             page.setPageValues();
         });
         auto guest = DataUtil::generateInitFMasterDto();
@@ -270,7 +270,7 @@ private Q_SLOTS:
             QTest::keyClicks(QApplication::focusWidget(), "12:75");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             step.getPageValues();
-            return focusInvalidField(&step);
+            return focusFirstInvalidField(&step);
         };
         auto record = DataUtil::generateInitFMasterDto();
         record.masterBase.dep = QDateTime(QDate::currentDate().addDays(1), QTime(14, 0));
@@ -280,7 +280,7 @@ private Q_SLOTS:
         QVERIFY(typeInvalidTime(*roomStep, 1));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
 
-        BookerStep guestStep(stay, new BookerNames(stay));
+        BookerStep guestStep(stay, new BookerNameFields(stay));
         guestStep.setPageValues();
         guestStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&guestStep));
@@ -295,7 +295,7 @@ private Q_SLOTS:
     // own time keeps this time.
     void arrivalHourAppliesToAllBlocks()
     {
-        setOption("ratemode", "morning_time_half_rmrate", "06:00");
+        setHotelOption("ratemode", "morning_time_half_rmrate", "06:00");
         const auto tomorrow = QDate::currentDate().addDays(1);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -309,7 +309,7 @@ private Q_SLOTS:
             record.rsvSrcList << block;
         }
         stay.replaceRecord(record);
-        BookerStep guestStep(stay, new BookerNames(stay));
+        BookerStep guestStep(stay, new BookerNameFields(stay));
         guestStep.setPageValues();
         QVERIFY(guestStep.validate());
         const auto timeFields = guestStep.findChildren<TimeField *>();
@@ -338,7 +338,7 @@ private Q_SLOTS:
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
         BlocksStep blocksStep(stay, prices, &fields);
-        BookerStep guestStep(stay, new BookerNames(stay));
+        BookerStep guestStep(stay, new BookerNameFields(stay));
         const auto tomorrow = QDate::currentDate().addDays(1);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -347,7 +347,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(tomorrow.addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetToServerStay(record, 0);
         blocksStep.setPageValues();
         guestStep.setPageValues();
         const auto typeArrivalTime = [&](QWidget &step, const char *hour) {
@@ -382,7 +382,7 @@ private Q_SLOTS:
         roomStep->findChildren<DateField *>().at(1)->setFocus(Qt::TabFocusReason);
         const auto typedText = departureDate.toString("yyyyMMdd");
         QTest::keyClicks(QApplication::focusWidget(), typedText.first(5));
-        pricing->applyDepartureTime(QTime(14, 30));
+        pricing->applyAllowedDepartureTime(QTime(14, 30));
         QTest::keyClicks(QApplication::focusWidget(), typedText.mid(5));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QCOMPARE(stay->masterBase.dep, QDateTime(departureDate, QTime(14, 30)));
@@ -392,7 +392,7 @@ private Q_SLOTS:
         stay.replaceRecord(record);
         roomStep->opened();
         QTest::keyClicks(QApplication::focusWidget(), "5");
-        QCOMPARE(pricing->pricedFields().stayPeriod().hours(), 5);
+        QCOMPARE(pricing->priceRelevantFields().stayPeriod().hours(), 5);
     }
 
     void invalidReservationIsMarkedAtItsField()
@@ -408,7 +408,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(block.rsvArrDate.date().addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetToServerStay(record, 0);
         blocksStep.setPageValues();
         blocksStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&blocksStep));
@@ -429,25 +429,25 @@ private Q_SLOTS:
         nights->setValue(0);
         QVERIFY(!blocksStep.validate());
         nights->setValue(2);
-        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 2);
-        QCOMPARE(prices.pricedFields().dep.time(), QTime(12, 0));
+        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 2);
+        QCOMPARE(prices.priceRelevantFields().dep.time(), QTime(12, 0));
         // The nights are kept when the arrival is corrected afterwards.
         const auto typeArrival = [&](const QString &day) {
             dateFields[0]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
-        const auto laterArrival = prices.pricedFields().arr.date().addDays(30);
+        const auto laterArrival = prices.priceRelevantFields().arr.date().addDays(30);
         typeArrival("27-1");
         nights->setValue(3);
         typeArrival(laterArrival.toString("yyyy-M-d"));
-        QCOMPARE(prices.pricedFields().arr.date(), laterArrival);
-        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 3);
+        QCOMPARE(prices.priceRelevantFields().arr.date(), laterArrival);
+        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 3);
         // Correcting a mistyped arrival must not extend the stay.
         nights->setValue(1);
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 1);
+        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 1);
         // Typing the number of nights that is already shown counts as choosing it.
         const auto typeDeparture = [&](const QDate &day) {
             dateFields[1]->setFocus(Qt::TabFocusReason);
@@ -457,7 +457,7 @@ private Q_SLOTS:
         nights->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(nights, "3");
         typeArrival(laterArrival.addDays(7).toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 3);
+        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 3);
         // A mistyped arrival that was copied to a new block can be corrected in both.
         typeDeparture(laterArrival.addDays(8));
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
@@ -465,34 +465,34 @@ private Q_SLOTS:
         for (const int shown : {1, 0}) {
             blocksStep.showGuestOrBlock(shown);
             typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-            QCOMPARE(prices.pricedFields().stayPeriod().dep.date(), laterArrival.addDays(8));
+            QCOMPARE(prices.priceRelevantFields().stayPeriod().dep.date(), laterArrival.addDays(8));
         }
         // A long stay keeps its length when the arrival changes.
-        insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
+        insertCodeRow<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
         blocksStep.findChildren<ButtonBar *>()[1]->button(2)->click();
         typeArrival(laterArrival.addDays(3).toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 30);
+        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 30);
         // A booking after midnight for the night before must not include a second night.
         const auto previousNight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = previousNight.startOfDay();
         const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetToServerStay(record, 0);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().arr.date(), previousNight);
-        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 1);
+        QCOMPARE(prices.priceRelevantFields().arr.date(), previousNight);
+        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 1);
         // Typing the departure that is already shown counts as choosing it.
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetToServerStay(record, 0);
         blocksStep.setPageValues();
-        const auto departure = prices.pricedFields().stayPeriod().dep.date();
+        const auto departure = prices.priceRelevantFields().stayPeriod().dep.date();
         dateFields[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), departure.toString("MMdd"));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayPeriod().dep.date(), departure);
+        QCOMPARE(prices.priceRelevantFields().stayPeriod().dep.date(), departure);
         blocksStep.hide();
         roomStep->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
@@ -514,7 +514,7 @@ private Q_SLOTS:
         for (const auto &[step, buttonText] :
              {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"), {&blocksStep, "long_package"}}) {
             stay.replaceRecord(record);
-            prices.setServerStay(record, 0);
+            prices.resetToServerStay(record, 0);
             blocksStep.setPageValues();
             step->show();
             step->activateWindow();
@@ -585,7 +585,7 @@ private Q_SLOTS:
     {
         RateFields rates(nullptr, stay, *pricing, "");
         QWidget page;
-        Column{rates.rateFields->form(2), rates.salesFields->form(2)}.attachTo(&page);
+        Column{rates.rateFieldTable->form(2), rates.salesFields->form(2)}.attachTo(&page);
         page.show();
         QVERIFY(QTest::qWaitForWindowActive(&page));
         const auto record = DataUtil::generateInitFMasterDto();
@@ -612,7 +612,7 @@ private Q_SLOTS:
     void renamedReservationReplacesGuest()
     {
         ShownStay reservation;
-        auto *names = new BookerNames(reservation);
+        auto *names = new BookerNameFields(reservation);
         const BookerStep step(reservation, names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -640,7 +640,7 @@ private Q_SLOTS:
     void correctedBookerNameCorrectsGuest()
     {
         ShownStay reservation;
-        BookerNames names(reservation);
+        BookerNameFields names(reservation);
         const BookerStep step(reservation, &names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -663,7 +663,7 @@ private Q_SLOTS:
         names.guestName->clear();
         QCOMPARE(enterBookerName("Ada Brg"), "Ada Brg");
         ShownStay otherReservation; // another form
-        BookerNames otherNames(otherReservation);
+        BookerNameFields otherNames(otherReservation);
         const BookerStep otherStep(otherReservation, &otherNames);
         for (const auto &[id, guest, expectedGuestName] :
              {std::tuple(8, "Ada Brg", "Ada Brg"), {9, "", "Ada Berg"}, {7, "Ada Brg", "Ada Berg"}}) {
@@ -683,7 +683,7 @@ private Q_SLOTS:
     void bookersPhoneFollowsGuestsPhone()
     {
         ShownStay reservation;
-        BookerStep step(reservation, new BookerNames(reservation));
+        BookerStep step(reservation, new BookerNameFields(reservation));
         for (const auto &[booker, expectedBookerPhone] : {std::pair("Ada Berg", "139"), {"Lake Tours", "138"}}) {
             FMasterDto record;
             record.masterBase.rsvMan = booker;
@@ -702,7 +702,7 @@ private Q_SLOTS:
     // The central reservation system only controls the rate and the market.
     void centralOrderLocksOnlyRateAndMarket()
     {
-        setOption("reserve", "crs_reserve_type_modify", "F");
+        setHotelOption("reserve", "crs_reserve_type_modify", "F");
         MasterStepContainer3 rates(stay, *pricing);
         FMasterDto record;
         record.masterBase.id = 7;
@@ -747,7 +747,7 @@ private Q_SLOTS:
     }
     void externalReservationLocksItsCodes()
     {
-        setOption("reserve", "crs_reserve_type_modify", "F");
+        setHotelOption("reserve", "crs_reserve_type_modify", "F");
         ShownStay reservation;
         Pricing prices([&]() -> FMasterDto & { return *reservation; });
         RateFields fields(nullptr, reservation, prices, "resrv!ratechange");
@@ -768,7 +768,7 @@ private Q_SLOTS:
         for (const auto &[field, name] : codes)
             field = name;
         reservation.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetToServerStay(record, 0);
         fields.setPageValues();
         QStringList open;
         for (const auto *field : sales.findChildren<SuggestDataInput *>())
@@ -799,7 +799,7 @@ private Q_SLOTS:
 
     void viewingRatesKeepsMemberCard()
     {
-        insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", "5"}});
+        insertCodeRow<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", "5"}});
         MasterStepContainer3 rates(stay, *pricing);
         auto record = makeStayInHouse();
         record.masterBase.ratecodeCategory = "M";
@@ -872,14 +872,14 @@ private Q_SLOTS:
     // Esc, the guest keeps the previous room.
     void upgradeNeedsDecision()
     {
-        setOption("walkin", "rmno_upgrade_f", "T");
+        setHotelOption("walkin", "rmno_upgrade_f", "T");
         const std::tuple<Qt::Key, const char *, const char *> answers[] = {{Qt::Key_Escape, "SK 301", ""},
                                                                            {Qt::Key_Return, "SU 801", "SK"}};
         for (const auto &[key, expectedRoom, expectedPaidType] : answers) {
             stay.replaceRecord(makeStayInHouse());
             roomStep->opened();
             auto *roomNumberInput = roomStep->findChildren<SuggestDataInput *>()[1];
-            roomNumberInput->setSuggestDatas(QVariantList{QVariantMap{{"code", "801"}, {"rmtype", "SU"}}});
+            roomNumberInput->setSuggestedRecords(QVariantList{QVariantMap{{"code", "801"}, {"rmtype", "SU"}}});
             roomNumberInput->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "801");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
@@ -896,7 +896,7 @@ private Q_SLOTS:
             QCOMPARE(base.upRmtype, expectedPaidType);
             QCOMPARE(base.realRate, Money(388));
         }
-        setOption("walkin", "rmno_upgrade_f", "F");
+        setHotelOption("walkin", "rmno_upgrade_f", "F");
     }
 
     void roomChangeSavesReason()
@@ -904,7 +904,7 @@ private Q_SLOTS:
         stay.replaceRecord(makeStayInHouse());
         roomStep->opened();
         const auto codeInputs = roomStep->findChildren<SuggestDataInput *>();
-        codeInputs[1]->setSuggestDatas(QVariantList{QVariantMap{{"code", "302"}, {"rmtype", "SK"}}});
+        codeInputs[1]->setSuggestedRecords(QVariantList{QVariantMap{{"code", "302"}, {"rmtype", "SK"}}});
         codeInputs[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "302");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);

@@ -12,22 +12,22 @@
 
 namespace {
 
-struct SaveRequest
+struct CellSaveRequest
 {
     CellValue editedCell;
     Callback<> saved;
     Callback<Fault> failed;
 };
-QList<SaveRequest> sentRequests;
+QList<CellSaveRequest> sentRequests;
 
 void recordSaveRequest(const CellValue &cellValue, const Callback<> &saved)
 {
     sentRequests += {cellValue, saved, BackgroundScope::current()->onFailure};
 }
 
-QVariant concurrentValue; // the value that a colleague has saved in the same cell meanwhile
+QVariant colleaguesValue; // the value that a colleague has saved in the same cell meanwhile
 
-void returnColleaguesValue(const CellValue &, const Callback<QVariant> &current) { current(concurrentValue); }
+void returnColleaguesValue(const CellValue &, const Callback<QVariant> &current) { current(colleaguesValue); }
 
 QVariantMap createBudgetRow(const QString &code, const QString &january, const QString &february)
 {
@@ -53,9 +53,9 @@ class AutoSaveSheetTest : public QObject
             else
                 QTest::keyClick(QApplication::focusWidget(), letter.toLatin1());
     }
-    static QString requestText(const SaveRequest &request)
+    static QString formatSaveRequest(const CellSaveRequest &request)
     {
-        return request.editedCell.sheet + ' ' + request.editedCell.name + ' ' +
+        return request.editedCell.sheetName + ' ' + request.editedCell.name + ' ' +
                value(request.editedCell.row, request.editedCell.field).toString();
     }
     QString shownValues() const
@@ -106,7 +106,7 @@ private Q_SLOTS:
         sheet.reset();
         pendingLoadCallback.reset();
         sentRequests.clear();
-        concurrentValue.clear();
+        colleaguesValue.clear();
     }
 
     void valuesAreSavedOneByOne()
@@ -114,8 +114,8 @@ private Q_SLOTS:
         type("11\n20\n12.5\t-1\n");
         QCOMPARE(shownValues(), "11.00 20.00, 12.50 2.00,  ");
         QCOMPARE(sentRequests.size(), 2); // the unchanged 20 and the negative -1 aren't sent
-        QCOMPARE(requestText(sentRequests[0]), "2026 ROOMS Jan 11.00");
-        QCOMPARE(requestText(sentRequests[1]), "2026 FOOD Jan 12.50");
+        QCOMPARE(formatSaveRequest(sentRequests[0]), "2026 ROOMS Jan 11.00");
+        QCOMPARE(formatSaveRequest(sentRequests[1]), "2026 FOOD Jan 12.50");
     }
 
     void lastTypedValueWins()
@@ -126,7 +126,7 @@ private Q_SLOTS:
         QCOMPARE(sentRequests.size(), 1);
         sentRequests[0].failed(createFault(Fault::Business));
         QCOMPARE(sentRequests.size(), 2);
-        QCOMPARE(requestText(sentRequests[1]), "2026 ROOMS Jan 12.00");
+        QCOMPARE(formatSaveRequest(sentRequests[1]), "2026 ROOMS Jan 12.00");
         sentRequests[1].saved();
         QCOMPARE(shownValues(), "12.00 20.00, 1.00 2.00,  ");
     }
@@ -142,20 +142,20 @@ private Q_SLOTS:
                     button->click();
             QTRY_VERIFY(!sheet->findChild<TheAlert *>());
         };
-        concurrentValue = "15.00";
+        colleaguesValue = "15.00";
         type("11\n");
         answerConflict("noLabel");
         QVERIFY(sentRequests.isEmpty());
         QCOMPARE(shownValues(), "15.00 20.00, 1.00 2.00,  ");
         QVERIFY(currentToast()); // the toast stays until the user types the next value
 
-        concurrentValue = "16.00";
+        colleaguesValue = "16.00";
         sheet->setFocus();
         sheet->setCurrentIndex(sheet->model()->index(0, 1));
         type("12\n");
         answerConflict("yesLabel");
         QCOMPARE(sentRequests.size(), 1);
-        QCOMPARE(requestText(sentRequests[0]), "2026 ROOMS Jan 12.00");
+        QCOMPARE(formatSaveRequest(sentRequests[0]), "2026 ROOMS Jan 12.00");
         QVERIFY(!currentToast());
     }
 
@@ -167,9 +167,9 @@ private Q_SLOTS:
         openSheet(true);
         type("11\n21\n12\n");
         QCOMPARE(sentRequests.size(), 2);
-        QCOMPARE(requestText(sentRequests[1]), "2026 FOOD Jan 12.00");
+        QCOMPARE(formatSaveRequest(sentRequests[1]), "2026 FOOD Jan 12.00");
         sentRequests[0].failed(createFault(Fault::Business));
-        QCOMPARE(requestText(sentRequests.value(2)), "2026 ROOMS Feb 21.00");
+        QCOMPARE(formatSaveRequest(sentRequests.value(2)), "2026 ROOMS Feb 21.00");
         QCOMPARE(shownValues(), "10.00 21.00, 12.00 2.00,  ");
     }
 
@@ -219,7 +219,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!sheet->hasFocus());
         type("50\n");
         QCOMPARE(sentRequests.size(), 1);
-        QCOMPARE(requestText(sentRequests[0]), "2026 ROOMS Jan 50.00");
+        QCOMPARE(formatSaveRequest(sentRequests[0]), "2026 ROOMS Jan 50.00");
     }
 
     void readOnlyCellNamesReason()

@@ -28,7 +28,7 @@ QVariantMap createCodeRow(const char *code, const char *descript, const char *en
 const QVariantList rateCodeRows{createCodeRow("ABC", "早餐", "Advance"), createCodeRow("AB", "门市", "Rack rate"),
                                 createCodeRow("RA2", "代理", "Agent"), createCodeRow("XX", "单语", "")};
 
-QVariantList createPaymentRows()
+QVariantList createPaymentMethodRows()
 {
     auto bankCardCategory = createCodeRow("CC", "银行卡", "Bank cards");
     bankCardCategory["children"] =
@@ -51,7 +51,7 @@ void focusField(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
 // A code field between two other fields. Records the signals of the code field.
 struct CodeFieldScreen : OCContainer
 {
-    explicit CodeFieldScreen(const CodeList &list, const SuggestSource &source = {})
+    explicit CodeFieldScreen(const CodeListDefinition &list, const SuggestSource &source = {})
         : field(new SuggestDataInput(list, source))
         , previousField(new QLineEdit)
         , nextField(new QLineEdit)
@@ -59,7 +59,7 @@ struct CodeFieldScreen : OCContainer
         Column{previousField, field, nextField, stretch}.attachTo(this);
         resize(600, 700);
         QObject::connect(field, &SuggestDataInput::changed, this, [this] { emittedSignals += '!'; });
-        QObject::connect(field, &SuggestDataInput::committed, this, [this] { emittedSignals += '.'; });
+        QObject::connect(field, &SuggestDataInput::editingFinished, this, [this] { emittedSignals += '.'; });
         show();
         if (!QTest::qWaitForWindowActive(this))
             qFatal("no window");
@@ -109,15 +109,15 @@ private Q_SLOTS:
 
     void typedCodesAreCompleted_data()
     {
-        QTest::addColumn<const CodeList *>("list");
+        QTest::addColumn<const CodeListDefinition *>("list");
         QTest::addColumn<QVariantList>("rows");
         QTest::addColumn<QString>("start");
         QTest::addColumn<QString>("keys"); // typed after Tab has moved the focus to the field
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("description");
         QTest::addColumn<QString>("emittedSignals"); // signals: "!" value changed, "." focus left
-        const auto addCase = [](const char *name, const CodeList &list, const QVariantList &rows, const char *start,
-                                const char *keys, const char *text, const char *description,
+        const auto addCase = [](const char *name, const CodeListDefinition &list, const QVariantList &rows,
+                                const char *start, const char *keys, const char *text, const char *description,
                                 const char *emittedSignals) {
             QTest::newRow(name) << &list << rows << start << keys << text << description << emittedSignals;
         };
@@ -158,31 +158,34 @@ private Q_SLOTS:
                              "!.");
         addMultipleCodesCase("disabled code is kept", "OLD,AB", "v >", "AB,RA2,OLD", "Rack rate,Agent", "!.");
         addMultipleCodesCase("selection is dropped after Esc", "AB", "v !>", "AB", "Rack rate", ".");
-        addCase("payment in a category", SuggestAdvancedPayMent, createPaymentRows(), "", "911\n", "9110", "Foreign",
-                "!.");
-        addCase("a category opens", SuggestAdvancedPayMent, createPaymentRows(), "", "vv\nv\n", "9100", "Domestic",
-                "!.");
-        addCase("a code after its category", SuggestAdvancedPayMent, createPaymentRows(), "", "cc\n9110\n", "9110",
+        addCase("payment in a category", SuggestAdvancedPayMent, createPaymentMethodRows(), "", "911\n", "9110",
                 "Foreign", "!.");
-        addCase("a code after a click", SuggestAdvancedPayMent, createPaymentRows(), "", "cc*9110\n", "9110", "Foreign",
-                "!.");
-        addCase("a category stays open", SuggestAdvancedPayMent, createPaymentRows(), "9100", "cc\nvv\n", "9110",
+        addCase("a category opens", SuggestAdvancedPayMent, createPaymentMethodRows(), "", "vv\nv\n", "9100",
+                "Domestic", "!.");
+        addCase("a code after its category", SuggestAdvancedPayMent, createPaymentMethodRows(), "", "cc\n9110\n",
+                "9110", "Foreign", "!.");
+        addCase("a code after a click", SuggestAdvancedPayMent, createPaymentMethodRows(), "", "cc*9110\n", "9110",
                 "Foreign", "!.");
-        addCase("a click closes the category", SuggestAdvancedPayMent, createPaymentRows(), "9100", "cc**vv\n", "9110",
+        addCase("a category stays open", SuggestAdvancedPayMent, createPaymentMethodRows(), "9100", "cc\nvv\n", "9110",
                 "Foreign", "!.");
+        addCase("a click closes the category", SuggestAdvancedPayMent, createPaymentMethodRows(), "9100", "cc**vv\n",
+                "9110", "Foreign", "!.");
         addCase("a guest by name", SuggestGuestProfie, guestRows, "", "lin\n", "1024", "林晓雯", "!.");
         addCase("a guest by number", SuggestGuestProfie, guestRows, "", "1030>", "1030", "Lin", "!.");
-        static constexpr CodeList guestsByRoomList{
-            .key = "id", .descript = "name", .match = {"rmno"}, .isServerSearch = true};
+        static constexpr CodeListDefinition guestsByRoomList{
+            .key = "id", .descript = "name", .searchedFields = {"rmno"}, .isServerSearch = true};
         const QVariantList rooms{QVariantMap{{"id", 7}, {"rmno", "302"}, {"name", "Lin"}},
                                  QVariantMap{{"id", 8}, {"rmno", "1302"}, {"name", "Amy"}}};
         addCase("a guest by the whole room number", guestsByRoomList, rooms, "8", "302>", "7", "Lin", "!.");
-        static constexpr CodeList guestNameList{
-            .key = "id", .descript = "name", .match = {"rmno"}, .multiple = true, .hidesCode = true};
+        static constexpr CodeListDefinition guestNameList{.key = "id",
+                                                          .descript = "name",
+                                                          .searchedFields = {"rmno"},
+                                                          .acceptsMultipleCodes = true,
+                                                          .hidesCode = true};
         addCase("a single match can be cleared", guestsByRoomList, rooms.first(1), "7", "<\n", "", "", "!.");
         addCase("several by room number", guestNameList, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
         addCase("empty list", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
-        addCase("a category can be selected if allowed", SuggestSingleTree, createPaymentRows(), "", "cc\n", "CC",
+        addCase("a category can be selected if allowed", SuggestSingleTree, createPaymentMethodRows(), "", "cc\n", "CC",
                 "Bank cards", "!.");
         addCase("a new name beside the scanned ones", SuggestScanNamePanel, guestRows, "", "kim>", "kim", "", "!.");
         addCase("an account", SuggestCodeDescriptSta, accountRows, "", "7>", "7", "Lin", "!.");
@@ -193,7 +196,7 @@ private Q_SLOTS:
     }
     void typedCodesAreCompleted()
     {
-        QFETCH(const CodeList *, list);
+        QFETCH(const CodeListDefinition *, list);
         QFETCH(QVariantList, rows);
         QFETCH(QString, start);
         QFETCH(QString, keys);
@@ -204,7 +207,7 @@ private Q_SLOTS:
         QTEST(screen.field->translate(), "description");
         QTEST(screen.emittedSignals, "emittedSignals");
         QCOMPARE(screen.field->isValidCode(), screen.field->text() != "OLD");
-        QCOMPARE(codesOf(*list, screen.field->selectedItems()).isEmpty(), screen.field->translate().isEmpty());
+        QCOMPARE(joinCodes(*list, screen.field->selectedItems()).isEmpty(), screen.field->translate().isEmpty());
     }
 
     void lateRepliesKeepTypedText()
@@ -277,13 +280,13 @@ private Q_SLOTS:
         QTRY_COMPARE(saveCount, 1);
 
         // Esc discards the queued keys.
-        screen.field->invalidateSuggestDatas();
+        screen.field->invalidateSuggestedRecords();
         focusField(screen.field, Qt::TabFocusReason);
         pressKeys({Qt::Key_Down, Qt::Key_Escape});
 
         // A guest's name is typed into the room field by mistake. The keys after it are discarded, even if the rooms
         // have changed or the user types on without a pause.
-        screen.field->waitsForRecord = true;
+        screen.field->holdsFocusUntilLoaded = true;
         for (int i = 0; i < 2; ++i) {
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
             QCOMPARE(screen.field->text(), "R");
@@ -324,7 +327,7 @@ private Q_SLOTS:
     // The list is high enough for all rows, including those of an open category.
     void listHeightFitsRows()
     {
-        for (const auto &[offeredRows, lines] : {std::pair(createPaymentRows(), 5), {rateCodeRows, 4}}) {
+        for (const auto &[offeredRows, lines] : {std::pair(createPaymentMethodRows(), 5), {rateCodeRows, 4}}) {
             CodeFieldScreen screen(SuggestAdvancedPayMent, [rows = offeredRows] { return rows; });
             focusField(screen.field, Qt::TabFocusReason);
             screen.field->openDropDown();
@@ -337,9 +340,9 @@ private Q_SLOTS:
     // catalogue.
     void disabledCodeIsNotCompleted()
     {
-        insertCode<CodeBase>({{"parentCode", "market"}, {"code", "W"}, {"isHalt", "T"}});
-        insertCode<CodeReason>({{"code", "W"}, {"isHalt", "T"}});
-        insertCode<TranslateTable>({{"catalog", "rate_code"}, {"code", "W"}, {"isHalt", "T"}});
+        insertCodeRow<CodeBase>({{"parentCode", "market"}, {"code", "W"}, {"isHalt", "T"}});
+        insertCodeRow<CodeReason>({{"code", "W"}, {"isHalt", "T"}});
+        insertCodeRow<TranslateTable>({{"catalog", "rate_code"}, {"code", "W"}, {"isHalt", "T"}});
         CodeBase market, channel;
         market.code = channel.code = "WEB";
         market.parentCode = "market";
@@ -365,7 +368,7 @@ private Q_SLOTS:
         CodeFieldScreen screen(SuggestGuestProfie,
                                [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
         for (const auto &found : {guestRows, guestRows.first(1)}) {
-            screen.field->invalidateSuggestDatas();
+            screen.field->invalidateSuggestedRecords();
             focusField(screen.field, Qt::TabFocusReason);
             for (const auto letter : QString("li"))
                 QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
@@ -464,7 +467,8 @@ private Q_SLOTS:
         const QVariantList companyRows{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
                                        QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
                                        QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
-        constexpr CodeList list{.key = "companyId", .descript = "name", .match = {"name"}, .hidesCode = true};
+        constexpr CodeListDefinition list{
+            .key = "companyId", .descript = "name", .searchedFields = {"name"}, .hidesCode = true};
         CodeFieldScreen screen(list.acceptingUnlisted(), [companyRows] { return companyRows; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
@@ -491,7 +495,7 @@ private Q_SLOTS:
     void unlistedCodeIsDescribedByServer()
     {
         static QList<Callback<QString>> pendingAnswers;
-        constexpr CodeList companyCodeList{
+        constexpr CodeListDefinition companyCodeList{
             .descript = "name",
             .translate = [](const QString &, const Callback<QString> &name) { pendingAnswers.append(name); }};
         CodeFieldScreen screen(companyCodeList, [] {
@@ -523,7 +527,7 @@ private Q_SLOTS:
     void changedListIsUsedForValidation()
     {
         auto offeredCodes = rateCodeRows.mid(0, 2);
-        CodeFieldScreen screen(SuggestCodeDescript, [&] { return SuggestDatas(offeredCodes); });
+        CodeFieldScreen screen(SuggestCodeDescript, [&] { return SuggestedRecords(offeredCodes); });
         screen.field->setText("AB");
         QVERIFY(screen.field->isValidCode());
         offeredCodes = rateCodeRows.mid(2);
@@ -536,10 +540,10 @@ private Q_SLOTS:
     void unlistedCodeOfRecordIsValid()
     {
         CodeFieldScreen screen(SuggestAdvancedPayMent, [](const QString &typed) {
-            return SuggestDatas(typed == u"9000" ? QVariantList{createCodeRow("9000", "现金", "Notes")}
-                                                 : createPaymentRows());
+            return SuggestedRecords(typed == u"9000" ? QVariantList{createCodeRow("9000", "现金", "Notes")}
+                                                     : createPaymentMethodRows());
         });
-        screen.field->setSuggestDatas(createPaymentRows());
+        screen.field->setSuggestedRecords(createPaymentMethodRows());
         for (const auto &[code, name] : {std::pair("9000", "Notes"), {"CA", "Cash"}, {"9000", "Notes"}, {"9001", ""}}) {
             screen.field->setText(code);
             QCOMPARE(screen.field->translate(), name);
@@ -549,7 +553,8 @@ private Q_SLOTS:
         // Opening the list shows all other codes.
         focusField(screen.previousField);
         screen.pressKeys(">v");
-        QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), createPaymentRows().size());
+        QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(),
+                 createPaymentMethodRows().size());
         screen.pressKeys("!>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!..");
     }
@@ -561,13 +566,13 @@ private Q_SLOTS:
         QVERIFY(!screen.field->isValidCode());
         screen.pressKeys(">ra2>");
         QCOMPARE(screen.field->text(), "ra2");
-        screen.field->setSuggestDatas(rateCodeRows);
+        screen.field->setSuggestedRecords(rateCodeRows);
         QCOMPARE(screen.field->text(), "RA2");
         // New rates arrive while the user is typing. The cursor doesn't move, and a typed code is valid even before the
         // field loses the focus.
         focusField(screen.field);
         QTest::keyClick(screen.focusWidget(), Qt::Key_End);
-        screen.field->setSuggestDatas(QVariantList{rateCodeRows[2], rateCodeRows[1]});
+        screen.field->setSuggestedRecords(QVariantList{rateCodeRows[2], rateCodeRows[1]});
         screen.pressKeys("<<<ab");
         QCOMPARE(value(screen.field->selectedItem(), "code"), "AB");
         screen.pressKeys("<<ra2>");
@@ -614,7 +619,7 @@ private Q_SLOTS:
     void invalidPaymentCodeLeavesFieldEmpty()
     {
         QFETCH(QString, keys);
-        CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentRows(); });
+        CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentMethodRows(); });
         screen.field->setText("9100");
         screen.pressKeys('>' + keys);
         focusField(screen.nextField);
@@ -646,7 +651,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, code);
         QFETCH(QString, keys);
-        CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentRows(); });
+        CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentMethodRows(); });
         screen.field->setText("CA");
         screen.pressKeys(">");
         screen.clickRow(1); // opens the category
@@ -696,7 +701,7 @@ private Q_SLOTS:
             return codes.join(u' ');
         };
         auto list = SuggestRmno;
-        list.exists = [](const QString &room, const Callback<bool> &answer) {
+        list.checkCodeExists = [](const QString &room, const Callback<bool> &answer) {
             QTimer::singleShot(0, answer.owner(), [=] { answer(room == u"120"); });
         };
         CodeFieldScreen roomScreen(list, [rooms] { return rooms; });
@@ -803,8 +808,8 @@ private Q_SLOTS:
     void inputMethodsWorkForNames()
     {
         // independent of the columns' names
-        static constexpr CodeList accountList{.key = "id",
-                                              .columns = {{{"id", "accounts"}, {"name", "ar_client_name"}}}};
+        static constexpr CodeListDefinition accountList{.key = "id",
+                                                        .columns = {{{"id", "accounts"}, {"name", "ar_client_name"}}}};
         SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie), account(accountList);
         CusNumericStepper nights;
         for (const auto &[field, names] : {std::pair<QWidget *, bool>(code.textInput, false),

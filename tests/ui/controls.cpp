@@ -99,7 +99,7 @@ private Q_SLOTS:
         };
         pages.fetchFirstPage();
         QCOMPARE(answerPageRequest(0), "1");
-        QCOMPARE(pages.getTotalPage(), 3);
+        QCOMPARE(pages.getPageCount(), 3);
         pages.goToPage(4);
         pages.goToPage(0);
         QCOMPARE(requestedPages.size(), 1);
@@ -141,15 +141,15 @@ private Q_SLOTS:
     void choicesComeFromLanguageFile()
     {
         Language::setLocale("en_US");
-        ChoiceBox period(ChoiceBox::fromLanguageList("value_lbl_2412_arr", {})),
-            way(ChoiceBox::fromLanguageList("auto_2413_arr", {}));
+        ChoiceBox period(ChoiceBox::choicesFromLanguageFile("value_lbl_2412_arr", {})),
+            way(ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {}));
         period.setValue("Q");
         way.setValue("F");
         QCOMPARE(period.currentText() + way.currentText(), "QuarterManual");
         Language::setLocale("zh_CN");
         QCOMPARE(period.currentText() + way.currentText(), "季手动");
         const ChoiceBox::Choices defaultChoices{{"F", "cms_manual_label"}};
-        QCOMPARE(ChoiceBox::fromLanguageList("all", defaultChoices), defaultChoices); // "all" is a plain text
+        QCOMPARE(ChoiceBox::choicesFromLanguageFile("all", defaultChoices), defaultChoices); // "all" is a plain text
     }
 
     void remainingNumbersAreRenumbered()

@@ -34,7 +34,7 @@ struct NameInputPanel : ResultPanel<QString>
         , list(new QComboBox)
     {
         list->addItems({"a", "b"});
-        Column{first, last, list, okCancel([this] { finish(last->text()); })}.attachTo(content());
+        Column{first, last, list, createOkCancelButtons([this] { closeWithResult(last->text()); })}.attachTo(content());
     }
     QLineEdit *first, *last;
     QComboBox *list;
@@ -121,13 +121,13 @@ private Q_SLOTS:
     {
         QFETCH(QString, side);
         const auto placement = calloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
-        QTEST(placement.corner, "corner");
+        QTEST(placement.topLeft, "corner");
         QTEST(placement.arrowSide, "expectedSide");
     }
     void panelStaysInsideItsWindow()
     {
         const auto placement = calloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
-        QCOMPARE(placement.corner, QPoint(724, 550));
+        QCOMPARE(placement.topLeft, QPoint(724, 550));
         QCOMPARE(placement.arrowSide, "bottom");
 
         // A list that fits neither above nor below its field is placed beside it, and stays inside the window.
@@ -189,7 +189,7 @@ private Q_SLOTS:
         auto *choices = new ButtonBar({"yes", "no"});
         auto *next = new QLineEdit;
         choices->setSelectedIndex(1);
-        Column{new QLineEdit("Ann"), choices, next, panel->okCancel([] {})}.attachTo(panel->content());
+        Column{new QLineEdit("Ann"), choices, next, panel->createOkCancelButtons([] {})}.attachTo(panel->content());
         panel->open(openButton);
         pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(choices->isAncestorOf(QApplication::focusWidget()));
@@ -205,7 +205,8 @@ private Q_SLOTS:
         auto *last = new QLineEdit;
         bool isDone = false;
         choices->setSelectedIndex(1);
-        Column{choices, new QLineEdit, panel->okCancel([&] { isDone = true; }), last}.attachTo(panel->content());
+        Column{choices, new QLineEdit, panel->createOkCancelButtons([&] { isDone = true; }), last}.attachTo(
+            panel->content());
         panel->open(openButton);
         last->setFocus();
         pressKeyInFocusedWidget(Qt::Key_Return);
@@ -217,7 +218,7 @@ private Q_SLOTS:
         auto *panel = new CalloutPanel("", openButton);
         auto *box = new QCheckBox("secret");
         auto *next = new QLineEdit("120.00");
-        Column{box, next, panel->okCancel([] {})}.attachTo(panel->content());
+        Column{box, next, panel->createOkCancelButtons([] {})}.attachTo(panel->content());
         panel->open(openButton);
         pressKeyInFocusedWidget(Qt::Key_Space);
         pressKeyInFocusedWidget(Qt::Key_Return);
@@ -232,7 +233,7 @@ private Q_SLOTS:
         std::optional<SuggestCallback> answer;
         auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &rows) { answer = rows; });
         int acceptedCount = 0;
-        Column{date, price, code, panel->okCancel([&] { ++acceptedCount; })}.attachTo(panel->content());
+        Column{date, price, code, panel->createOkCancelButtons([&] { ++acceptedCount; })}.attachTo(panel->content());
         panel->open(openButton);
         auto *ok = panel->defaultButton();
         QTest::keyClicks(QApplication::focusWidget(), "20");
@@ -252,7 +253,7 @@ private Q_SLOTS:
             acceptedCount = 0;
             answer.reset();
             code->setText({});
-            code->invalidateSuggestDatas();
+            code->invalidateSuggestedRecords();
             code->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "WLK");
             byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : pressKeyInFocusedWidget(Qt::Key_Return);

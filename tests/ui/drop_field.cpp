@@ -13,13 +13,13 @@ struct LoggingDropField : DropField
     explicit LoggingDropField(const DropDownPolicy &policy = {})
         : DropField(new QLineEdit, policy, nullptr)
     {
-        connect(this, &DropField::committed, [this] { eventLog += 'c'; });
+        connect(this, &DropField::editingFinished, [this] { eventLog += 'c'; });
     }
     QWidget *makePanel() override { return panelLabel = new QLabel("list"); }
     void fillDropDown() override { eventLog += 'o'; }
     void commitText() override { eventLog += isDropDownOpen() ? 'L' : 'l'; }
     void clearValue() override { edit->clear(); }
-    bool keyPress(QKeyEvent *key) override
+    bool handleKeyPress(QKeyEvent *key) override
     {
         if (key->key() == Qt::Key_Down)
             handleValuePicked();
@@ -58,7 +58,7 @@ private Q_SLOTS:
     void dropDownOpensAndCloses()
     {
         QWidget window;
-        LoggingDropField field, code({.button = DropDownPolicy::Empties,
+        LoggingDropField field, code({.button = DropDownPolicy::Clears,
                                       .openKey = Qt::Key_F1,
                                       .closeKey = {},
                                       .opensWhenTypingDisabled = false});

@@ -322,8 +322,8 @@ private Q_SLOTS:
         stay.masterBase.realRate = 120;
         const auto before = stay;
         fields->show(stay);
-        market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
-        fields->writeTo(stay);
+        market->setSuggestedRecords(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
+        fields->writeEditsTo(stay);
         QCOMPARE(stay, before);
         QVERIFY(edited.isEmpty() && priceEditCount == 0);
 
@@ -334,14 +334,14 @@ private Q_SLOTS:
         QCOMPARE(priceEditCount, 1);
         // Setting a dependent field triggers no further rules, but is saved, too.
         fields->set("masterBase.remark", "by hand");
-        fields->writeTo(stay);
+        fields->writeEditsTo(stay);
         QCOMPARE(stay.masterBase.realRate, Money(88));
         QCOMPARE(stay.masterBase.remark, "by hand");
         QCOMPARE(stay.masterGuest, before.masterGuest);
         QCOMPARE(edited.size(), 1);
         // The server has refused the first save. The next one sends the same edits again.
         auto valuesOfSecondSave = before;
-        fields->writeTo(valuesOfSecondSave);
+        fields->writeEditsTo(valuesOfSecondSave);
         QCOMPARE(valuesOfSecondSave, stay);
 
         QVERIFY(acceptsValues(*fields));
@@ -377,7 +377,7 @@ private Q_SLOTS:
         bool updatesOtherFields = false;
         connect(&fields, &FieldTable::edited, this, [&] {
             auto currentValues = stay;
-            fields.writeTo(currentValues);
+            fields.writeEditsTo(currentValues);
             if (updatesOtherFields)
                 fields.show(currentValues);
         });
@@ -500,7 +500,7 @@ private Q_SLOTS:
         const auto decemberDay = [](int day) { return QDate(2026, 12, day).startOfDay(); };
         // The record contains an old code that isn't in the list any more. It stays valid until the user edits it.
         fields.show(QVariantMap{{"market", "OLD"}, {"from", decemberDay(10)}, {"to", decemberDay(12)}});
-        market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}}});
+        market->setSuggestedRecords(QVariantList{QVariantMap{{"code", "WLK"}}});
         QVERIFY(acceptsValues(fields) && !fields.isModified());
         QCOMPARE(days->text(), "2");
         QCOMPARE(to->selectableRange.rangeStart, QDate(2026, 12, 10));
@@ -524,7 +524,7 @@ private Q_SLOTS:
         FieldTable fields(&window, {{"name", "name", new QLineEdit}, {"count", "count", new CusNumericStepper}});
         fields.show(QVariantMap{{"name", "Li"}, {"count", 2}});
         QVariantMap edited, all;
-        fields.writeTo(edited);
+        fields.writeEditsTo(edited);
         fields.writeAllTo(all);
         QCOMPARE(edited, QVariantMap());
         QCOMPARE(all, QVariantMap({{"name", "Li"}, {"count", 2}}));
@@ -555,7 +555,7 @@ private Q_SLOTS:
         const QVariantMap stored{{"gives", "price"}, {"rate", 300}, {"name", "Li"}, {"room", "201"}, {"shift", "1"}};
         const auto collectEditedFields = [&] {
             QVariantMap edited;
-            fields.writeTo(edited);
+            fields.writeEditsTo(edited);
             return edited;
         };
         const auto selectItem = [](QComboBox *box, int index) {
@@ -600,10 +600,10 @@ private Q_SLOTS:
         const auto createShiftRows = [](const char *day) {
             return QVariantList{QVariantMap{{"code", "1"}, {"descript", day}}};
         };
-        shift->setSuggestDatas(createShiftRows("Monday"));
+        shift->setSuggestedRecords(createShiftRows("Monday"));
         shift->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(shift->textInput, "1");
-        shift->setSuggestDatas(createShiftRows("Tuesday"));
+        shift->setSuggestedRecords(createShiftRows("Tuesday"));
         QCOMPARE(shiftEditCount, 0);
         name->setFocus();
         QCOMPARE(shiftEditCount, 1);
@@ -713,12 +713,12 @@ private Q_SLOTS:
         fields.show(QVariantMap{{"id", 1}});
         typeSellerCode("zz");
         QVERIFY(seller->textInput->hasFocus() && savedValues.isEmpty());
-        seller->invalidateSuggestDatas();
+        seller->invalidateSuggestedRecords();
         typeSellerCode("li");
         QCOMPARE(std::exchange(savedValues, {})["seller"], "LI");
         // A stored code can't be checked before its list is loaded.
         fields.show(QVariantMap{{"id", 1}});
-        seller->invalidateSuggestDatas();
+        seller->invalidateSuggestedRecords();
         fields.show(QVariantMap{{"id", 1}, {"seller", "LI"}});
         submitForm();
         (*pendingSellerList)(QVariantList{QVariantMap{{"code", "LI"}}});
@@ -753,7 +753,7 @@ private Q_SLOTS:
         TypeAhead::start();
         QWidget window;
         auto *seller = new SuggestDataInput(SuggestCodeDescript, [] {
-            return SuggestDatas(QVariantList{QVariantMap{{"code", "LI"}}});
+            return SuggestedRecords(QVariantList{QVariantMap{{"code", "LI"}}});
         });
         auto *day = new DateField;
         auto *rooms = new CusNumericStepper(2, 9);
@@ -921,7 +921,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         QVariantMap stay{{"market", "WLK"}, {"nights", 1}};
         fields->show(stay);
-        market->setSuggestDatas(QVariantList{QVariantMap{{"code", "CORP"}}, QVariantMap{{"code", "WLK"}}});
+        market->setSuggestedRecords(QVariantList{QVariantMap{{"code", "CORP"}}, QVariantMap{{"code", "WLK"}}});
         market->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "CO");
         stay = {{"market", "OTA"}, {"nights", 2}};
@@ -929,7 +929,7 @@ private Q_SLOTS:
         QCOMPARE(nights->value(), 2);
         QTest::keyClicks(QApplication::focusWidget(), "RP");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        fields->writeTo(stay);
+        fields->writeEditsTo(stay);
         QCOMPARE(stay["market"].toString(), "CORP");
         QCOMPARE(edited.size(), 1);
         // The typed value also wins if it equals the value before the reply.
@@ -939,7 +939,7 @@ private Q_SLOTS:
         fields->showExternalChanges(stay);
         QTest::keyClicks(QApplication::focusWidget(), "P");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        fields->writeTo(stay);
+        fields->writeEditsTo(stay);
         QCOMPARE(stay["market"].toString(), "CORP");
     }
 

@@ -159,7 +159,7 @@ private Q_SLOTS:
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
 
         // The selected reservation b was replaced by the stay in its room. That row is selected instead.
-        grid.isReplacementOf = [](const QVariant &row, const QVariant &before) {
+        grid.replacesSelectedRow = [](const QVariant &row, const QVariant &before) {
             return value(row, "name").toString() == value(before, "name").toString() + " 201";
         };
         grid.selectRow(0);
@@ -174,8 +174,8 @@ private Q_SLOTS:
     void rowsAreIdentifiedByConfiguredKey()
     {
         Grid grid({{"kind", "kind"}});
-        grid.setTree(true);
-        grid.setIdentity(
+        grid.setTreeMode(true);
+        grid.setRowIdentity(
             [](const QVariant &row) { return value(row, "kind").toString() + value(row, "id").toString(); });
         const auto createTypedRow = [](const char *kind, int id) { return QVariantMap{{"kind", kind}, {"id", id}}; };
         const QVariantList rows{createTypedRow("call", 7), createTypedRow("message", 7),
@@ -185,7 +185,7 @@ private Q_SLOTS:
         grid.setRows(rows);
         QCOMPARE(grid.selectedItems(), QVariantList{rows[1]});
 
-        grid.setIdentity({});
+        grid.setRowIdentity({});
         auto groups = parseTreeRows("a(b) c(d)");
         for (auto &group : groups)
             setValue(group, "id", {});
@@ -220,11 +220,11 @@ private Q_SLOTS:
     void doubleClickOnTreeArrowOpensNoRecord()
     {
         Grid grid({{"id", "id", 200}});
-        grid.setTree(true);
+        grid.setTreeMode(true);
         grid.setRows(parseTreeRows("a(b) c"));
         grid.resize(300, 200);
         grid.show();
-        QSignalSpy picked(&grid, &Grid::picked);
+        QSignalSpy picked(&grid, &Grid::rowPicked);
         const auto doubleClickAt = [&](int x) {
             const QPoint position(x, grid.visualRect(grid.model()->index(0, 0)).center().y());
             QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, position);
@@ -240,13 +240,14 @@ private Q_SLOTS:
     void doubleClickOpensRowOfFirstClick()
     {
         Grid grid({{"id", "id", 200}});
-        grid.setIdentity([](const QVariant &row) { return value(row, "id").toString(); });
+        grid.setRowIdentity([](const QVariant &row) { return value(row, "id").toString(); });
         const auto showTreeRows = [&](const char *rows) { grid.setRows(parseTreeRows(rows)); };
         showTreeRows("a b");
         grid.resize(300, 200);
         grid.show();
         QString openedRowId;
-        connect(&grid, &Grid::picked, &grid, [&](const QVariant &row) { openedRowId += value(row, "id").toString(); });
+        connect(&grid, &Grid::rowPicked, &grid,
+                [&](const QVariant &row) { openedRowId += value(row, "id").toString(); });
         const auto position = grid.visualRect(grid.model()->index(1, 0)).center();
         for (const auto *newRows : {"x a b", "a x"}) {
             showTreeRows("a b");
@@ -321,7 +322,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, steps);
         Grid grid({{"id", "id"}});
-        grid.setTree(true);
+        grid.setTreeMode(true);
         const auto rows = parseTreeRows("a(b c(d)) e");
         grid.setRows(rows);
         for (int i = 0; i < steps.size(); i += 2) {
@@ -346,7 +347,7 @@ private Q_SLOTS:
     void childRowsCanBeLoadedOrRefused()
     {
         Grid grid({{"id", "id"}});
-        grid.setTree(true);
+        grid.setTreeMode(true);
         grid.setRows(parseTreeRows("a(b) c"));
         QSignalSpy opened(&grid, &Grid::itemOpen);
         bool allowsExpanding = false;
@@ -368,7 +369,7 @@ private Q_SLOTS:
     void checkedParentChecksItsChildren()
     {
         Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::TriStateBox}});
-        grid.setTree(true);
+        grid.setTreeMode(true);
         grid.setRows(parseTreeRows("a(b c) d"));
         grid.expandItem(0);
         const auto checkMarks = [&] {
@@ -391,7 +392,7 @@ private Q_SLOTS:
     {
         Grid grid({{"name", "name"}, {"vip", "vip", 30, GridColumn::CheckBox}});
         grid.setRows(createGuests({"a", "b", "c"}));
-        QSignalSpy picked(&grid, &Grid::picked), edited(&grid, &Grid::edited);
+        QSignalSpy picked(&grid, &Grid::rowPicked), edited(&grid, &Grid::edited);
         QString selectedNames;
         for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_End, Qt::Key_Down, Qt::Key_Up, Qt::Key_Home}) {
             QTest::keyClick(&grid, key);
@@ -415,7 +416,7 @@ private Q_SLOTS:
         OCContainer screen;
         auto *grid = new Grid({{"name", "name"}});
         Column{grid, new QPushButton}.attachTo(&screen);
-        const QSignalSpy picked(grid, &Grid::picked);
+        const QSignalSpy picked(grid, &Grid::rowPicked);
         screen.show();
         QVERIFY(QTest::qWaitForWindowActive(&screen));
         grid->setFocus();
@@ -624,7 +625,7 @@ private Q_SLOTS:
         };
         const auto typeInNewGrid = [&](Qt::Key key, const char *letters) {
             Grid grid({{"balance", "balance"}, vip, name});
-            grid.isToFill = [](const QVariant &row, const QByteArray &field) {
+            grid.cellNeedsValue = [](const QVariant &row, const QByteArray &field) {
                 return field != "balance" && value(row, field).toString().isEmpty();
             };
             auto rows = createGuests({"", "", ""});

@@ -115,7 +115,7 @@ private Q_SLOTS:
                        .columns = {{"id", "id"}},
                        .search = {{.caption = "date_colon",
                                    .field = day,
-                                   .condition = "day",
+                                   .conditionTemplate = "day",
                                    .initialValue = [] { return QVariant(DateUtils::bizDate.value()); },
                                    .searchesOnEdit = true}},
                        .loadsWhenOpened = true});
@@ -190,7 +190,7 @@ private Q_SLOTS:
                        .columns = {{"id", "id"}},
                        .allowsMultiSelection = true});
         QVariantList openedRows;
-        connect(list.grid, &Grid::picked, [&](const QVariant &row) { openedRows << value(row, "id"); });
+        connect(list.grid, &Grid::rowPicked, [&](const QVariant &row) { openedRows << value(row, "id"); });
         list.show();
         QVERIFY(QTest::qWaitForWindowActive(&list));
         QLineEdit other(&list);
@@ -247,7 +247,7 @@ private Q_SLOTS:
              .columns = {{"id", "id"}},
              .allowsMultiSelection = true,
              .startsUnselected = true,
-             .countText = "1 line|{0} lines",
+             .rowCountText = "1 line|{0} lines",
              .summaries = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
         list.search();
         QVERIFY(list.selected().isEmpty());

@@ -11,12 +11,12 @@ private Q_SLOTS:
     void calendarShowsPricesOfWholeWeeks()
     {
         RPDatePad pad;
-        const auto *grid = pad.findChild<DayGrid *>();
+        const auto *grid = pad.findChild<DateTimeGrid *>();
         const auto cellOfDay = [&](int month, int day) {
             for (const auto &cell : grid->cells())
                 if (cell.date == QDate(2024, month, day))
                     return cell;
-            return DayCell();
+            return DateTimeCell();
         };
         const auto expectedCellText = [](int month, int day, const QString &price, bool isPreview = false) {
             return RPVo{QDateTime(QDate(2024, month, day), QTime(13, 0)), price, isPreview, "0x0000FF"};
@@ -42,9 +42,9 @@ private Q_SLOTS:
     void calendarShowsProvidedPrices()
     {
         DatePad month;
-        const auto *grid = month.findChild<DayGrid *>();
+        const auto *grid = month.findChild<DateTimeGrid *>();
         const int narrow = grid->sizeHint().width();
-        month.setTexts({{QDate(2024, 5, 10), {"1000/2000"}}, {QDate(2024, 6, 1), {"3"}}});
+        month.setDayTexts({{QDate(2024, 5, 10), {"1000/2000"}}, {QDate(2024, 6, 1), {"3"}}});
         const auto shownPrices = [&] {
             QString prices;
             for (const auto &cell : grid->cells())

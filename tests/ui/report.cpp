@@ -31,7 +31,7 @@ private Q_SLOTS:
     {
         QFETCH(double, factor);
         QFETCH(int, fit);
-        const auto zoom = PageZoom::fromOption(QTest::currentDataTag());
+        const auto zoom = PageZoom::fromHotelOption(QTest::currentDataTag());
         QCOMPARE(zoom.factor, factor);
         QCOMPARE(int(zoom.fit), fit);
     }

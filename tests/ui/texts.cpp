@@ -10,7 +10,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-class TestTexts : public QObject
+class TextsTest : public QObject
 {
     Q_OBJECT
 
@@ -50,5 +50,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(TestTexts)
+QTEST_MAIN(TextsTest)
 #include "texts.moc"

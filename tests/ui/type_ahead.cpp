@@ -545,7 +545,7 @@ private Q_SLOTS:
         connect(&step, &QPushButton::clicked, &window, createRecorder("T"));
         connect(&vacant, &QPushButton::clicked, &window, createRecorder("V"));
         connect(&rows, &Grid::rowsSelected, &window, createRecorder("r"));
-        connect(&rows, &Grid::picked, &window, createRecorder("o"));
+        connect(&rows, &Grid::rowPicked, &window, createRecorder("o"));
         DropDown list(&name);
         auto *choice = new QPushButton("52");
         Column{choice}.attachTo(&list);

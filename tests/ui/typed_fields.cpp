@@ -46,7 +46,7 @@ class TypedFieldsTest : public QObject
         }
     }
 
-    static QString valueText(const QVariant &value)
+    static QString formatFieldValue(const QVariant &value)
     {
         return value.typeId() == QMetaType::QDateTime ? DateUtils::format(value, "YYYY-MM-DD JJ:NN") : value.toString();
     }
@@ -90,7 +90,7 @@ private Q_SLOTS:
         const QVariant none = QDateTime(), may = QDateTime({2024, 5, 6}, {14, 30});
         const auto createCaseAdder = [](const char *name, auto make, const QVariant &value) {
             return [=](const char *keys, const char *text, const char *result, const char *reported) {
-                QTest::addRow("%s %s %s", name, qPrintable(valueText(value)), keys)
+                QTest::addRow("%s %s %s", name, qPrintable(formatFieldValue(value)), keys)
                     << std::function<QWidget *()>(make) << value << keys << text << result << reported;
             };
         };
@@ -136,7 +136,7 @@ private Q_SLOTS:
             "date with a label function",
             [] {
                 auto *field = new DateField;
-                field->setLabelFunction([](const QDateTime &date) { return DateUtils::format(date, "YYYY"); });
+                field->setFormatFunction([](const QDateTime &date) { return DateUtils::format(date, "YYYY"); });
                 return field;
             },
             may);
@@ -311,7 +311,7 @@ private Q_SLOTS:
         addMoneyCase("DE5.5T", "5.50", "5.5", "c");
         addMoneyCase("5o5T", "5o5", "nan", "r");
 
-        static constexpr CodeList companies{.key = "id"};
+        static constexpr CodeListDefinition companies{.key = "id"};
         const auto addCompanyCase = createCaseAdder(
             "company",
             [] {
@@ -373,7 +373,7 @@ private Q_SLOTS:
         if (auto *edit = qobject_cast<QLineEdit *>(field))
             texts = {edit->text()};
         QTEST(texts.join(' '), "text");
-        QTEST(valueText(property.read(field)), "result");
+        QTEST(formatFieldValue(property.read(field)), "result");
         QTEST(reported + (isErrorShown(window) ? "r" : ""), "reported");
     }
 
@@ -502,8 +502,8 @@ private Q_SLOTS:
         const auto monday = QDate(2024, 5, 6).startOfDay(), tuesday = monday.addDays(1);
         DateUtils::bizDate = monday;
         DateField today, selected;
-        today.followBizDate();
-        selected.followBizDate();
+        today.syncWithBusinessDate();
+        selected.syncWithBusinessDate();
         selected.setSelectedDate(monday.addDays(-7));
         DateUtils::bizDate = tuesday;
         QCOMPARE(today.selectedDate(), tuesday);
@@ -565,7 +565,7 @@ private Q_SLOTS:
         DatePad pad(&rules);
         pad.setSelectedDate({2024, 5, 1});
         pad.show();
-        auto *grid = pad.findChild<DayGrid *>();
+        auto *grid = pad.findChild<DateTimeGrid *>();
         const auto clickDayAndCountSelected = [&](int day, Qt::KeyboardModifiers keys = {}) {
             int count = 0, place = 0;
             while (grid->cells()[place].date != QDate(2024, 5, day))
@@ -622,7 +622,7 @@ private Q_SLOTS:
     void fieldsWorkAsGridCells()
     {
         Grid grid({{.field = "price", .editor = NumericTextinputEditor},
-                   {.field = "arr", .format = "YYYY-MM-DD", .editor = makeDateFieldEditor},
+                   {.field = "arr", .format = "YYYY-MM-DD", .editor = createDateCellEditor},
                    {.field = "cards",
                     .editor = [](QWidget *parent, const QVariant &) { return new CusNumericStepper(1, 9, parent); }}});
         grid.setRows({QVariantMap{{"price", 488.0}, {"arr", QDateTime({2024, 5, 6}, {14, 30})}, {"cards", 2}}});
@@ -634,7 +634,7 @@ private Q_SLOTS:
             grid.edit(grid.model()->index(0, column));
             pressKeys(keys);
             QCoreApplication::processEvents();
-            return valueText(value(grid.rows().first(), grid.model()->columns[column].field));
+            return formatFieldValue(value(grid.rows().first(), grid.model()->columns[column].field));
         };
         QCOMPARE(typeInCell(0, "E"), "488");
         QCOMPARE(typeInCell(0, "512.5E"), "512.5");
@@ -653,16 +653,16 @@ private Q_SLOTS:
         grid.setRows({QVariantMap{{"price", 7.0}}}); // another record
         QCOMPARE(typeInCell(0, "E"), "7");
         // The invalid text is kept for the same record.
-        grid.setIdentity("id");
+        grid.setRowIdentity("id");
         grid.setRows({QVariantMap{{"id", 1}, {"price", 7.0}}});
         typeInCell(0, "5o");
         QApplication::focusWidget()->clearFocus();
         grid.setRows({QVariantMap{{"id", 1}, {"price", 8.0}}});
-        QVERIFY(focusInvalidField(&grid));
+        QVERIFY(focusFirstInvalidField(&grid));
         pressKeys("9E");
         QCoreApplication::processEvents();
         QCOMPARE(value(grid.rows().first(), "price"), 9.0);
-        grid.setIdentity({});
+        grid.setRowIdentity({});
         // Opening a cell without editing it changes nothing. An invalid number isn't saved either.
         grid.setRows({QVariantMap{{"price", 3.456}}});
         QCOMPARE(typeInCell(0, "E"), "3.456");
@@ -701,14 +701,14 @@ private Q_SLOTS:
     {
         PercentageInput rate;
         for (const char *share : {"0.125", "0.333", ""}) {
-            rate.setShare(share);
-            QCOMPARE(rate.share(), share);
+            rate.setRatio(share);
+            QCOMPARE(rate.ratio(), share);
         }
         QTest::keyClicks(&rate, "33.3%");
-        QCOMPARE(rate.share(), "0.333");
+        QCOMPARE(rate.ratio(), "0.333");
         QCOMPARE(fieldError(&rate), QString());
         rate.setPercentMode(false);
-        QCOMPARE(rate.share(), "33.3");
+        QCOMPARE(rate.ratio(), "33.3");
     }
 
     // The user types an invalid day and a valid hour. The former day must not be saved with the new hour.
@@ -723,21 +723,21 @@ private Q_SLOTS:
         field.setSelectedDate(QDateTime({2026, 12, 27}, {14, 30}));
         field.setFocus();
         pressKeys("02-30T2130T");
-        QCOMPARE(valueText(field.selectedDate()), "2026-12-27 21:30");
+        QCOMPARE(formatFieldValue(field.selectedDate()), "2026-12-27 21:30");
         QVERIFY(checkFields({{&field, true, {}}})); // as when opening the next step
         field.setFocus();
         selectWholeText(QApplication::focusWidget()); // as when showing the first step again
-        QVERIFY(focusInvalidField(&window));
+        QVERIFY(focusFirstInvalidField(&window));
         QVERIFY(field.ddf->hasFocus());
         pressKeys("2027-2-3T");
-        QCOMPARE(valueText(field.selectedDate()), "2027-02-03 21:30");
-        QVERIFY(!focusInvalidField(&window));
+        QCOMPARE(formatFieldValue(field.selectedDate()), "2027-02-03 21:30");
+        QVERIFY(!focusFirstInvalidField(&window));
         // Setting another day must not bring back the former time.
         pressKeys("9:3T");
         QVERIFY(checkFields({{&field, true, {}}}));
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
         for (int i = 0; i < 2; ++i) { // Tab doesn't clear the error
-            QVERIFY(focusInvalidField(&window));
+            QVERIFY(focusFirstInvalidField(&window));
             QVERIFY(field.tf->hasFocus());
             QCOMPARE(field.tf->text(), "09:3_");
             pressKeys("T");
@@ -747,7 +747,7 @@ private Q_SLOTS:
         pressKeys("9:3T");
         field.tf->setFocus();
         pressKeys("2130T");
-        QVERIFY(!focusInvalidField(&window));
+        QVERIFY(!focusFirstInvalidField(&window));
     }
 
     // Saving returns to the invalid date once, and restores the former value of the same record.
@@ -764,13 +764,13 @@ private Q_SLOTS:
             for (const auto *invalidKeys : {"1231T", "1331T"}) {
                 field.setFocus();
                 pressKeys(invalidKeys);
-                QCOMPARE(valueText(field.selectedDate()), "");
+                QCOMPARE(formatFieldValue(field.selectedDate()), "");
             }
             if (isNewRecord)
                 field.setSelectedDate({});
-            QVERIFY(focusInvalidField(&window));
-            QCOMPARE(valueText(field.selectedDate()), isNewRecord ? "" : "2027-06-30 00:00");
-            QVERIFY(!focusInvalidField(&window));
+            QVERIFY(focusFirstInvalidField(&window));
+            QCOMPARE(formatFieldValue(field.selectedDate()), isNewRecord ? "" : "2027-06-30 00:00");
+            QVERIFY(!focusFirstInvalidField(&window));
         }
     }
 
@@ -786,14 +786,14 @@ private Q_SLOTS:
             for (const auto *invalidKeys : {"12,50T", "3o0ET", "3o0"}) {
                 field->setFocus();
                 pressKeys(invalidKeys);
-                QVERIFY(focusInvalidField(&window));
+                QVERIFY(focusFirstInvalidField(&window));
                 field->hide(); // as when the user switches between steps
                 field->show();
                 field->setFocus();
                 pressKeys("T");
-                QVERIFY(focusInvalidField(&window)); // the error is still there
+                QVERIFY(focusFirstInvalidField(&window)); // the error is still there
                 pressKeys("125T");
-                QVERIFY(!focusInvalidField(&window));
+                QVERIFY(!focusFirstInvalidField(&window));
             }
         // A value set by the program or by an arrow key replaces the invalid text.
         nights.setFocus();
@@ -805,7 +805,7 @@ private Q_SLOTS:
         price.setFocus();
         pressKeys("5o");
         price.setValue(400);
-        QVERIFY(!focusInvalidField(&window));
+        QVERIFY(!focusFirstInvalidField(&window));
     }
 
     void pastedDateIsRejected()
@@ -822,14 +822,14 @@ private Q_SLOTS:
             QCOMPARE(field.selectedDate(), before);
             QVERIFY(isErrorShown(window));
             // If days can only be selected, the error stays until a day is selected.
-            QCOMPARE(focusInvalidField(&window), !isTyped);
+            QCOMPARE(focusFirstInvalidField(&window), !isTyped);
             if (isTyped)
                 continue;
             // Selecting a day clears the error, even if it is the same as before.
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_1);
             field.openDropDown();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-            QVERIFY(!focusInvalidField(&window));
+            QVERIFY(!focusFirstInvalidField(&window));
         }
     }
 };

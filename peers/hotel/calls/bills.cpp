@@ -21,13 +21,13 @@ const auto currentTimeText = [] { return dateTimeText(QDateTime::currentDateTime
 struct BillRequest
 {
     Call &call;
-    QString dataId, listId, condition;
+    QString printedRecordId, lineListId, lineFilterSql;
     QVariantMap parameters;
 
     // Returns the first row of an account, or the data that the client sent.
     QVariantMap stay() const
     {
-        const auto rows = call.store.rowsWithFieldNames(
+        const auto rows = call.database.rowsWithFieldNames(
             "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
             "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, both(t.descript, t.descript_en) as "
             "type_name, f.company_name, both(c.descript, c.descript_en) as card_name, e.dep "
@@ -35,22 +35,23 @@ struct BillRequest
             "left join night_range n on n.rsv_src_id = m.id "
             "left join room_type t on t.code = m.rmtype left join front_desk f on f.accnt = m.id "
             "left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
-            {dataId});
+            {printedRecordId});
         return rows.value(0).toMap();
     }
     QVariantList loadLines() const
     {
-        const auto table = listId == "checkOutBillEdit" ? "edited_account"
-                           : listId == "arCheckoutBill" ? "receivable_bill"
-                                                        : "account";
+        const auto table = lineListId == "checkOutBillEdit" ? "edited_account"
+                           : lineListId == "arCheckoutBill" ? "receivable_bill"
+                                                            : "account";
         // Without a condition, the bill contains the folio, including those of a group's rooms, without reversed lines.
         const auto folioCondition =
             QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
                            "coalesce(a.close_flag, '') <> 'C'");
-        const auto lineCondition = condition.isEmpty() ? folioCondition.arg(dataId.toLongLong()) : condition;
+        const auto lineCondition =
+            lineFilterSql.isEmpty() ? folioCondition.arg(printedRecordId.toLongLong()) : lineFilterSql;
         // Settled lines aren't due any more, no matter which account paid them.
         const auto isDueSql = QLatin1String(table) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
-        return call.store.clientQueryRows(
+        return call.database.clientQueryRows(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
                 .arg(table, lineCondition, isDueSql));
@@ -65,12 +66,12 @@ struct BillRequest
 // Adds the field for the guest's signature. If the guest has already signed, it contains a picture of the signature.
 void addSignature(PageLayout &paper, const BillRequest &request, int flag)
 {
-    const auto picture = request.call.store.cell(
+    const auto picture = request.call.database.cell(
         "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
         "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
         "order by s.flag desc",
-        {request.dataId, flag});
-    paper.addSignatureField({{"serviceId", request.dataId},
+        {request.printedRecordId, flag});
+    paper.addSignatureField({{"serviceId", request.printedRecordId},
                              {"serviceName", "GUEST_BASE"},
                              {"fileType", ".png"},
                              {"photoSign", "1"},
@@ -120,7 +121,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
                      {"销售员 Sales", request.text("SALESMAN")}});
     QList<QStringList> rows;
     // Rooms with a number or a guest name are listed with their own dates.
-    for (const auto &row : request.call.store.rowsWithFieldNames(
+    for (const auto &row : request.call.database.rowsWithFieldNames(
              "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
              "coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
              "(select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
@@ -130,7 +131,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
              "from cancelled_room where rsv_id = ?1)))) r "
              "left join night_range n on n.rsv_src_id = r.nights left join room_type t on t.code = r.rmtype "
              "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
-             {request.dataId, isInactive}))
+             {request.printedRecordId, isInactive}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             dateText(value(row, "arr")), dateText(value(row, "dep")), value(row, "rooms").toString(),
                             priceRangeText(row)};
@@ -204,14 +205,14 @@ void addFolioLines(PageLayout &paper, const QVariantList &lines, bool isSummary)
 // Lays out the receipt for articles that were paid at once.
 void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
 {
-    paper.addTitle("商品销售单", "Sales Receipt", request.dataId);
-    paper.addFields({{"单号 No.", request.dataId},
+    paper.addTitle("商品销售单", "Sales Receipt", request.printedRecordId);
+    paper.addFields({{"单号 No.", request.printedRecordId},
                      {"收银员 Cashier", request.call.session->userCode},
                      {"打印时间 Printed", currentTimeText()}});
     Money charge = 0, pay = 0;
     QList<QStringList> rows, payments;
-    for (const auto &article :
-         request.call.store.rowsWithFieldNames("select * from account_article where close_id = ?", {request.dataId})) {
+    for (const auto &article : request.call.database.rowsWithFieldNames(
+             "select * from account_article where close_id = ?", {request.printedRecordId})) {
         const Money sum = value(article, "charge").toDouble();
         charge += sum;
         rows << QStringList{value(article, "articleDescript").toString(), value(article, "quantity").toString(),
@@ -236,7 +237,7 @@ void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *
                      bool isSummary)
 {
     const auto stay = request.stay();
-    const auto account = request.text("accnt", request.dataId);
+    const auto account = request.text("accnt", request.printedRecordId);
     paper.addTitle(chinese, english, account);
     paper.addFields({{"姓名 Name", request.text("masterName", request.text("GRP_NAME", stay["name"]))},
                      {"房号 Room", request.text("rmno", stay["rmno"])},
@@ -252,7 +253,7 @@ void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *
 }
 
 // Lays out the statement of a company's receivable account, for the company's accountant.
-void layOutStatement(PageLayout &paper, const BillRequest &request)
+void layOutReceivableStatement(PageLayout &paper, const BillRequest &request)
 {
     paper.addTitle("应收账单", "Statement of Account", request.text("AR_NO"));
     paper.addFields({{"单位 Company", request.text("AR_NAME")},
@@ -266,7 +267,7 @@ void layOutStatement(PageLayout &paper, const BillRequest &request)
                        "Please check these entries, and pay within thirty days.");
 }
 
-void layOutReceipt(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english)
+void layOutPaymentReceipt(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english)
 {
     const auto stay = request.stay();
     paper.addTitle(chinese, english);
@@ -278,17 +279,17 @@ void layOutReceipt(PageLayout &paper, const BillRequest &request, const char *ch
                      {"大写 In words", request.text("payUpper")},
                      {"付款方式 Payment", request.text("taCode")},
                      {"单号 Voucher no.", request.text("taNo")},
-                     {"账号 Account", request.text("accnt", request.dataId)},
+                     {"账号 Account", request.text("accnt", request.printedRecordId)},
                      {"收银员 Cashier", request.text("CheckUser", request.call.session->userCode)}});
     paper.addParagraph("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
 }
 
 // Lays out the receipt for an entry of a member's card, in money or in points.
-void layOutCardReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
+void layOutMemberCardReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
     const bool isMoneyEntry = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
     const auto entry =
-        request.call.store
+        request.call.database
             .rowsWithFieldNames(isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
                                                "e.charge as amount from card_account e where e.id = ?"
                                              : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
@@ -310,25 +311,25 @@ void layOutCardReceipt(PageLayout &paper, const BillRequest &request, const QStr
 
 ReportPages layOutBill(const BillRequest &request, const QString &bill)
 {
-    PageLayout paper(*request.call.store.first<Hotel>("id = ?", {hotelId}));
+    PageLayout paper(*request.call.database.first<Hotel>("id = ?", {hotelId}));
     if (bill == "201")
         layOutRegistrationForm(paper, request);
     else if (bill == "202")
         layOutReservation(paper, request);
     else if (bill.startsWith("MC_"))
-        layOutCardReceipt(paper, request, bill);
-    else if (request.dataId == request.text("VARO_FO_BILL_KEY"))
+        layOutMemberCardReceipt(paper, request, bill);
+    else if (request.printedRecordId == request.text("VARO_FO_BILL_KEY"))
         layOutSaleReceipt(paper, request);
     else if (bill == "205" || bill == "206")
         layOutGuestBill(paper, request, "宾客账单", "Guest Bill", bill == "206");
     else if (bill == "207")
         layOutGuestBill(paper, request, "团队账单", "Group Bill", false);
     else if (bill == "208")
-        layOutStatement(paper, request);
+        layOutReceivableStatement(paper, request);
     else if (bill == "209")
-        layOutReceipt(paper, request, "押金收据", "Deposit Receipt");
+        layOutPaymentReceipt(paper, request, "押金收据", "Deposit Receipt");
     else if (bill == "210")
-        layOutReceipt(paper, request, "预付款收据", "Advance Payment Receipt");
+        layOutPaymentReceipt(paper, request, "预付款收据", "Advance Payment Receipt");
     else
         throw CallRejected{request.call.localized("没有这种单据：", "There is no bill ") + bill};
     return paper.finishWithPageNumbers();
@@ -347,8 +348,8 @@ ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, c
     return answer;
 }
 
-QByteArray getPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
-                  const TextOrNull &list, const TextOrNull &condition, const QVariantMap &parameters)
+QByteArray createBillPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
+                         const TextOrNull &list, const TextOrNull &condition, const QVariantMap &parameters)
 {
     return toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
 }
@@ -357,14 +358,14 @@ void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, con
                     const TextOrNull &condition, const QVariantMap &parameters)
 {
     const auto content = toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
-    call.store.upsert("upload_file", {{"content", content},
-                                      {"size", content.size()},
-                                      {"serviceName", "GUEST_BASE"},
-                                      {"serviceId", dataId},
-                                      {"fileType", ".pdf"},
-                                      {"realName", bill + '-' + dataId.toString() + ".pdf"},
-                                      {"hotelGroupId", groupId},
-                                      {"hotelId", hotelId}});
+    call.database.upsert("upload_file", {{"content", content},
+                                         {"size", content.size()},
+                                         {"serviceName", "GUEST_BASE"},
+                                         {"serviceId", dataId},
+                                         {"fileType", ".pdf"},
+                                         {"realName", bill + '-' + dataId.toString() + ".pdf"},
+                                         {"hotelGroupId", groupId},
+                                         {"hotelId", hotelId}});
 }
 
 } // namespace
@@ -373,34 +374,35 @@ Methods billCallHandlers()
 {
     return {
         {"billFacadeService.getXmlFormat", getXmlFormat},
-        {"billFacadeService.getPdfDataWacom", getPdf},
+        {"billFacadeService.getPdfDataWacom", createBillPdf},
         {"billFacadeService.saveToHardDisk", saveToHardDisk},
         {"billFacadeService.saveBillPrintLog",
-         [](Call &call, const QVariantMap &print) { call.store.upsert("bill_print_log", print); }},
+         [](Call &call, const QVariantMap &print) { call.database.upsert("bill_print_log", print); }},
         {"billFacadeService.saveOrUpdatePhotoSign",
          [](Call &call, const QVariantMap &bill) {
-             call.store.run(
+             call.database.run(
                  "insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
                  {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
-         [](Call &call, const QString &statement) { return call.store.clientQueryValues(statement); }},
+         [](Call &call, const QString &statement) { return call.database.clientQueryValues(statement); }},
         {"billFacadeService.saveBillEdition",
          [](Call &call, const QVariantMap &, const QVariantList &lines) {
              const auto editionId =
-                 call.store.cell("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
+                 call.database.cell("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
              for (const auto &line : lines) {
                  auto row = toMap(line);
                  row.remove("id");
                  row["headId"] = editionId.toInt();
-                 call.store.upsert("bill_edition", row);
+                 call.database.upsert("bill_edition", row);
              }
              return editionId;
          }},
         // The same signature is used for each bill that the stay is marked for.
         {"guestInfoFacadeService.updateGuestSignAndPic",
          [](Call &call, const QString &, const QString &stay, const QString &, const QString &file) {
-             call.store.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)", {stay, file});
+             call.database.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)",
+                               {stay, file});
          }},
         {"guestInfoFacadeService.findMasterBaseByLiveId",
          rows("select l.* from master_base m join master_base l on l.master_id = m.master_id where m.id = ?1")},

@@ -8,7 +8,7 @@ namespace {
 // Compresses a value as plain zlib data, without the length that Qt adds at the beginning.
 QByteArray compress(const QVariant &value) { return qCompress(amf::encode(value)).mid(4); }
 
-CodeCache tableTimestamp(HotelDatabase &store, const RecordType &table)
+CodeCache codeTableTimestamp(HotelDatabase &store, const RecordType &table)
 {
     CodeCache stamp;
     const auto name = QString::fromLatin1(table.wireName);
@@ -27,10 +27,10 @@ QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
 {
     QVariantMap changed;
     for (const auto *table : codeTables()) {
-        const auto stamp = tableTimestamp(call.store, *table);
+        const auto stamp = codeTableTimestamp(call.database, *table);
         if (stamp.modifyDatetime <= clientTimestamps.value(stamp.entityName).toDateTime())
             continue;
-        changed.insert(stamp.entityName, call.store.load(*table, "1"));
+        changed.insert(stamp.entityName, call.database.load(*table, "1"));
         changed.insert("time." + stamp.entityName, QVariant::fromValue(stamp));
     }
     return compress(changed);
@@ -40,26 +40,26 @@ QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name
 {
     for (const auto *table : codeTables())
         if (name == QLatin1String(table->wireName))
-            return compress(call.store.load(*table, "1"));
+            return compress(call.database.load(*table, "1"));
     throw CallRejected{call.localized("没有这个代码表：", "There is no code table ") + name};
 }
 
-std::optional<SysOption> findOption(Call &call, const QString &catalog, const QString &item)
+std::optional<SysOption> findSystemOption(Call &call, const QString &catalog, const QString &item)
 {
-    return call.store.first<SysOption>("catalog = ? and item = ?", {catalog, item});
+    return call.database.first<SysOption>("catalog = ? and item = ?", {catalog, item});
 }
 
-void updateOption(Call &call, const QVariant &, const QVariant &, const QString &catalog, const QString &item,
-                  const QString &value)
+void updateSystemOption(Call &call, const QVariant &, const QVariant &, const QString &catalog, const QString &item,
+                        const QString &value)
 {
-    call.store.run("update sys_option set set_value = ? where catalog = ? and item = ?", {value, catalog, item});
+    call.database.run("update sys_option set set_value = ? where catalog = ? and item = ?", {value, catalog, item});
 }
 
 } // namespace
 
 QString readHotelOption(Call &call, const char *catalog, const char *item)
 {
-    return call.store.cell("select set_value from sys_option where catalog = ? and item = ?", {catalog, item})
+    return call.database.cell("select set_value from sys_option where catalog = ? and item = ?", {catalog, item})
         .toString();
 }
 
@@ -68,8 +68,8 @@ Methods codeCallHandlers()
     return {
         {"codeCacheFacadeService.listCompressedCache", listCompressedCache},
         {"codeCacheFacadeService.findCompressedCache", findCompressedCache},
-        {"superSysOptionFacadeService.findSysOptionByCatalogItem", findOption},
-        {"superSysOptionFacadeService.findSysOptionByCatalogItem1", findOption},
-        {"superSysOptionFacadeService.updateSysOptionByitem", updateOption},
+        {"superSysOptionFacadeService.findSysOptionByCatalogItem", findSystemOption},
+        {"superSysOptionFacadeService.findSysOptionByCatalogItem1", findSystemOption},
+        {"superSysOptionFacadeService.updateSysOptionByitem", updateSystemOption},
     };
 }

@@ -5,37 +5,38 @@
 namespace {
 
 // Logs that a guest has received a card (`num` is 1) or returned it (-1).
-void logCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
+void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
 {
-    call.store.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
-                   "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
-                   "business_day), ?, ?, ?, datetime('now', 'localtime'))",
-                   {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep, card.cardType ? 1 : 2, num,
-                    card.cardno, card.remark, call.session ? call.session->userCode : QString()});
+    call.database.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
+                      "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
+                      "business_day), ?, ?, ?, datetime('now', 'localtime'))",
+                      {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep, card.cardType ? 1 : 2, num,
+                       card.cardno, card.remark, call.session ? call.session->userCode : QString()});
 }
 
-void recordCardIssued(Call &call, const DoorcardMakeDto &card)
+void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
 {
-    logCardCountChange(call, card, 1);
-    call.store.run("insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, "
-                   "card_no, \"begin\", \"end\") values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
-                   {card.id.toDouble(), card.rmno, card.name, card.cardType ? 1 : 2, card.physicalCardNo,
-                    card.uniqueFlag, card.cardno, card.arr, card.dep});
+    logDoorCardCountChange(call, card, 1);
+    call.database.run(
+        "insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, "
+        "card_no, \"begin\", \"end\") values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
+        {card.id.toDouble(), card.rmno, card.name, card.cardType ? 1 : 2, card.physicalCardNo, card.uniqueFlag,
+         card.cardno, card.arr, card.dep});
 }
 
 // Returns the newest issued card that matches the condition, if any.
-QVariant findIssuedCard(Call &call, const char *condition, const QVariantList &values)
+QVariant findIssuedDoorCard(Call &call, const char *condition, const QVariantList &values)
 {
-    return call.store
+    return call.database
         .rowsWithFieldNames(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") +
                                 QLatin1String(condition) + " order by id desc limit 1",
                             values)
         .value(0);
 }
 
-void cancelIssuedCard(Call &call, const QVariant &issuedCard, const QString &remark)
+void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString &remark)
 {
-    call.store.run("update doorcard_business set card_sta = 'X' where id = ?", {value(issuedCard, "id")});
+    call.database.run("update doorcard_business set card_sta = 'X' where id = ?", {value(issuedCard, "id")});
     DoorcardMakeDto card;
     card.id = value(issuedCard, "accnt").toDouble();
     card.rmno = value(issuedCard, "rmno").toString();
@@ -45,39 +46,39 @@ void cancelIssuedCard(Call &call, const QVariant &issuedCard, const QString &rem
     card.cardType = value(issuedCard, "cardType").toInt() == 1;
     card.cardno = value(issuedCard, "cardNo").toString();
     card.remark = remark;
-    logCardCountChange(call, card, -1);
+    logDoorCardCountChange(call, card, -1);
 }
 
 void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 {
     const auto issuedCard =
         card.id > 0
-            ? findIssuedCard(call, "accnt = ?", {card.id.toDouble()})
-            : findIssuedCard(call, "rmno = ?1 and (?2 is null or abs(julianday(\"end\") - julianday(?2)) < 0.01)",
-                             {card.rmno, card.dep});
+            ? findIssuedDoorCard(call, "accnt = ?", {card.id.toDouble()})
+            : findIssuedDoorCard(call, "rmno = ?1 and (?2 is null or abs(julianday(\"end\") - julianday(?2)) < 0.01)",
+                                 {card.rmno, card.dep});
     if (issuedCard.isValid())
-        cancelIssuedCard(call, issuedCard, card.remark);
+        cancelIssuedDoorCard(call, issuedCard, card.remark);
 }
 
 // Finds an issued card by the known fields of the example.
-QVariant findMatchingCard(Call &call, const QVariant &searchCriteria)
+QVariant findDoorCardByCriteria(Call &call, const QVariant &searchCriteria)
 {
     const auto mark = value(searchCriteria, "uniqueFlag").toString(),
                number = value(searchCriteria, "physicalCardNo").toString();
     if (!mark.isEmpty())
-        return findIssuedCard(call, "unique_flag = ?", {mark});
+        return findIssuedDoorCard(call, "unique_flag = ?", {mark});
     if (!number.isEmpty())
-        return findIssuedCard(call, "physical_card_no = ?", {number});
-    return findIssuedCard(call, "accnt = ?", {value(searchCriteria, "accnt").toDouble()});
+        return findIssuedDoorCard(call, "physical_card_no = ?", {number});
+    return findIssuedDoorCard(call, "accnt = ?", {value(searchCriteria, "accnt").toDouble()});
 }
 
 QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
 {
-    const auto issuedCard = findMatchingCard(call, searchCriteria);
+    const auto issuedCard = findDoorCardByCriteria(call, searchCriteria);
     if (!issuedCard.isValid())
         return {};
-    cancelIssuedCard(call, issuedCard, {});
-    return call.store.rowsWithFieldNames("select * from card_guest where id = ?", {value(issuedCard, "accnt")})
+    cancelIssuedDoorCard(call, issuedCard, {});
+    return call.database.rowsWithFieldNames("select * from card_guest where id = ?", {value(issuedCard, "accnt")})
         .value(0);
 }
 
@@ -109,14 +110,14 @@ Methods doorCardCallHandlers()
 
         {"getBatchMakeCardDto",
          [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
-             return call.store.rowsWithFieldNames("select * from card_guest where find_in_set(id, ?) order by rmno, id",
-                                                  {stays.join(',')});
+             return call.database.rowsWithFieldNames(
+                 "select * from card_guest where find_in_set(id, ?) order by rmno, id", {stays.join(',')});
          }},
 
         {"singalDoorcardMake",
-         [](Call &call, const DoorcardMakeDto &card, const QVariant &) { recordCardIssued(call, card); }},
+         [](Call &call, const DoorcardMakeDto &card, const QVariant &) { recordIssuedDoorCard(call, card); }},
         {"writeMainCardByNew", [](Call &call, const QVariant &, const QVariant &, const DoorcardMakeDto &card,
-                                  const QVariant &) { recordCardIssued(call, card); }},
+                                  const QVariant &) { recordIssuedDoorCard(call, card); }},
         {"doorcardCancel", doorcardCancel},
         {"cancelCardByGuest", cancelCardByGuest},
 
@@ -129,11 +130,12 @@ Methods doorCardCallHandlers()
         {"updateDoorCardMapLotNo", change("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
 
         {"fingLastDoorCardLogByCardno", row("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
-        {"getDoorcardBusinessByEntity", findMatchingCard},
+        {"getDoorcardBusinessByEntity", findDoorCardByCriteria},
         {"getDoorcardBusinessByCardNo",
          [](Call &call, const QVariant &searchCriteria) {
-             return call.store.rowsWithFieldNames("select * from doorcard_business where card_no = ? order by id desc",
-                                                  {value(searchCriteria, "cardNo")});
+             return call.database.rowsWithFieldNames(
+                 "select * from doorcard_business where card_no = ? order by id desc",
+                 {value(searchCriteria, "cardNo")});
          }},
         {"preReadCardByMake",
          row("select rmno, guest_name as name, accnt as id from doorcard_business where card_sta = 'I' and "
@@ -147,7 +149,7 @@ Methods doorCardCallHandlers()
         {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
          [](Call &call, const QVariant &searchCriteria) {
-             return call.store.rowsWithFieldNames(
+             return call.database.rowsWithFieldNames(
                  "select * from doorcard_log where date(biz_date) = date(?1) and "
                  "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
                  {value(searchCriteria, "bizDate"), value(searchCriteria, "accnt").toString()});
@@ -156,7 +158,7 @@ Methods doorCardCallHandlers()
         {"increaseMakedNum", change("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
                                     "where fangka_type = ?4")},
         {"saveManagerLog",
-         [](Call &call, const QVariant &entry) { call.store.upsert("doorcard_manager_log", toMap(entry)); }},
+         [](Call &call, const QVariant &entry) { call.database.upsert("doorcard_manager_log", toMap(entry)); }},
     };
     for (auto &[name, method] : methods)
         name.prepend("doorcardFacadeService.");

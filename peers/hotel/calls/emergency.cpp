@@ -10,7 +10,7 @@ namespace {
 
 const struct
 {
-    const char *name, *columnTitles, *lines;
+    const char *name, *columnTitles, *linesSql;
 } emergencyListDefinitions[] = {
     {"ol_sql_a.sql.csv", "房号 Room,客人 Guest,到店 Arrival,离店 Departure,余额 Balance,电话 Phone",
      "select rmno || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
@@ -66,7 +66,7 @@ QByteArray createEmergencyArchive(HotelDatabase &store)
     QList<std::pair<QByteArray, QByteArray>> files;
     for (const auto &list : emergencyListDefinitions) {
         auto text = QByteArray("\uFEFF") + list.columnTitles + "\r\n"; // spreadsheets need the byte order mark
-        for (const auto &row : store.rows(list.lines))
+        for (const auto &row : store.rows(list.linesSql))
             text += value(row, "line").toString().toUtf8() + "\r\n";
         files.append({list.name, text});
     }

@@ -6,7 +6,7 @@
 double postFolioLine(Call &call, QVariantMap line)
 {
     auto completeLine = toMap(
-        call.store
+        call.database
             .rowsWithFieldNames("select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
                                 "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
                                 "= ?2 where t.code = ?1",
@@ -18,23 +18,23 @@ double postFolioLine(Call &call, QVariantMap line)
     const bool isPaidLater = payer.startsWith("CAR");
     if (isPaidLater)
         requireOpenReceivable(call, payer.mid(3));
-    const auto id = call.store.upsert("account", completeLine);
+    const auto id = call.database.upsert("account", completeLine);
     if (isPaidLater)
-        addToReceivable(call, payer.mid(3), id);
+        postFolioLineToReceivable(call, payer.mid(3), id);
     return id;
 }
 
 void moveFolioLines(Call &call, double from, double to)
 {
     for (const auto *table : {"account", "accredit"})
-        call.store.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(table), {to, from});
+        call.database.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(table), {to, from});
 }
 
 namespace {
 
 // Handles a call that returns a summary of one or several accounts in one text: the deposits and their number, the
 // pre-authorisations and their number, the open balance and the consumption.
-auto accountSummaryHandler(const QString &accounts)
+auto createAccountSummaryHandler(const QString &accounts)
 {
     return cell(qPrintable(
         QStringLiteral(
@@ -53,17 +53,17 @@ double saveAccount(Call &call, QVariantMap line)
         line["quantity"] = 0;
     // After a departure or cancellation, lines can be posted only while others are still open.
     const auto acceptsPostings =
-        call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
-                        "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
-                        {line["accnt"]});
+        call.database.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
+                           "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
+                           {line["accnt"]});
     if (!acceptsPostings.toBool()) {
         const bool hasLeft =
-            call.store.cell("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
+            call.database.cell("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
         throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
                                                     "The guest has checked out. Undo the check-out first, then post")
                                    : call.localized("该账户不能入账", "Nothing can be posted to this account")};
     }
-    payFromCard(call, line);
+    chargeMemberCard(call, line);
     return postFolioLine(call, line);
 }
 
@@ -78,10 +78,10 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom,
             .arg(onlyThisRoom ? "" : " or (m.link_id > 0 and m.link_id = requested.link_id)",
                  onlyOpenLines ? " and coalesce(a.close_flag, '') = ''" : "");
     Container answer;
-    answer.totalRows = call.store.cell("select count(*) " + fromClause, {stay}).toInt();
+    answer.totalRows = call.database.cell("select count(*) " + fromClause, {stay}).toInt();
     answer.firstResult = firstRow;
     answer.maxResults = pageSize;
-    answer.results = call.store.rowsWithFieldNames(
+    answer.results = call.database.rowsWithFieldNames(
         "select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + fromClause +
             " order by a.gen_date, a.id limit ?2 offset ?3",
         {stay, pageSize > 0 ? pageSize : -1, firstRow});
@@ -103,10 +103,10 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
     QVariantList rooms;
     for (const auto &account : accountsToCharge(request))
         for (const auto &stay :
-             call.store.rowsWithFieldNames("select m.rmno, t.price, g.name from master_base m join tonight_price "
-                                           "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
-                                           "and m.sta = 'I'",
-                                           {account}))
+             call.database.rowsWithFieldNames("select m.rmno, t.price, g.name from master_base m join tonight_price "
+                                              "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
+                                              "and m.sta = 'I'",
+                                              {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
                                      {"wholeDay", dayUsePrice(stay, false).toDouble()},
@@ -117,13 +117,14 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 // Lists the rooms of a reservation with their sums. The client requests the lines of a room separately.
 QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLines)
 {
-    auto rooms = call.store.rowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-                                               "count(iif(a.arrange_code < '9', 1, null)) "
-                                               "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
-                                               "from party p join master_base m using (id) left join account "
-                                               "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
-                                               "where p.accnt = ?1 group by m.rmno",
-                                               {reservation, onlyOpenLines});
+    auto rooms =
+        call.database.rowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
+                                         "count(iif(a.arrange_code < '9', 1, null)) "
+                                         "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
+                                         "from party p join master_base m using (id) left join account "
+                                         "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
+                                         "where p.accnt = ?1 group by m.rmno",
+                                         {reservation, onlyOpenLines});
     for (auto &room : rooms) {
         auto row = room.toMap();
         row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
@@ -135,10 +136,11 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLi
 QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool onlyOpenLines)
 {
     QVariantList lines;
-    for (const auto &line : call.store.find<Account>("accnt in (select id from party join master_base using (id) where "
-                                                     "accnt = ?1 and rmno = ?2) and (not ?3 or "
-                                                     "coalesce(close_flag, '') = '') order by gen_date, id",
-                                                     {reservation, rmno, onlyOpenLines}))
+    for (const auto &line :
+         call.database.find<Account>("accnt in (select id from party join master_base using (id) where "
+                                     "accnt = ?1 and rmno = ?2) and (not ?3 or "
+                                     "coalesce(close_flag, '') = '') order by gen_date, id",
+                                     {reservation, rmno, onlyOpenLines}))
         lines.append(QVariantMap{{"id", line.id.toDouble()}, {"account", QVariant::fromValue(line)}});
     return lines;
 }
@@ -151,7 +153,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     const auto code = isHalfDay ? "1010" : readHotelOption(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
         const auto stay =
-            call.store
+            call.database
                 .rowsWithFieldNames(
                     "select * from master_base join tonight_price using (id) where id = ? and sta = 'I'", {account})
                 .value(0);
@@ -169,15 +171,17 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
 QString voucherPrefix() { return QDate::currentDate().toString("yyMMdd"); }
 int lastVoucherNumber(Call &call)
 {
-    return call.store.cell("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherPrefix()})
+    return call.database
+        .cell("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherPrefix()})
         .toInt();
 }
 
 QVariant updateAccountTano(Call &call, double line)
 {
-    call.store.run("update account set ta_no = ? where id = ?",
-                   {voucherPrefix() + QStringLiteral("%1").arg(lastVoucherNumber(call) + 1, 4, 10, QChar(u'0')), line});
-    return call.store.rowsWithFieldNames("select * from account where id = ?", {line}).value(0);
+    call.database.run(
+        "update account set ta_no = ? where id = ?",
+        {voucherPrefix() + QStringLiteral("%1").arg(lastVoucherNumber(call) + 1, 4, 10, QChar(u'0')), line});
+    return call.database.rowsWithFieldNames("select * from account where id = ?", {line}).value(0);
 }
 
 // Charges a payment by phone. Pay codes that end in 13 are rejected for lack of money.
@@ -193,7 +197,7 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
     if (kind == 1 || kind == 4)
         requireCardBalance(call, accredit["cardNo"], accredit["amount"].toDouble());
     accredit.insert({{"accnt", stay}, {"createBizDate", call.hotel.businessDate()}});
-    call.store.upsert("accredit", accredit);
+    call.database.upsert("accredit", accredit);
 }
 
 } // namespace
@@ -201,8 +205,8 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
 Methods folioCallHandlers()
 {
     return {
-        {"fAccountFacade.findPreAccountInfo", accountSummaryHandler("select ?1")},
-        {"fAccountFacade.findPreAccountInfoLink", accountSummaryHandler("select id from party where accnt = ?1")},
+        {"fAccountFacade.findPreAccountInfo", createAccountSummaryHandler("select ?1")},
+        {"fAccountFacade.findPreAccountInfoLink", createAccountSummaryHandler("select id from party where accnt = ?1")},
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.updateHistoryTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
@@ -240,7 +244,7 @@ Methods folioCallHandlers()
          change("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
         {"accountSubFacade.getMasterObj",
          [](Call &call, const QVariantMap &request) {
-             return call.store
+             return call.database
                  .rowsWithFieldNames(
                      "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
                      "b.name as company_name, b.name2 as company_name2, p.name as group_name, "
@@ -260,27 +264,27 @@ Methods folioCallHandlers()
          }},
         {"accreditFacadeService.saveAccredit", saveAccredit},
         {"accreditFacadeService.updateAccredit",
-         [](Call &call, const QString &, const QVariantMap &accredit) { call.store.upsert("accredit", accredit); }},
+         [](Call &call, const QString &, const QVariantMap &accredit) { call.database.upsert("accredit", accredit); }},
         // Links the card payments and the signed slips to a settlement.
         {"fyFacadeService.updateAccreditCloseId",
          [](Call &call, const QStringList &ids, double closeId) {
              for (const auto &id : ids)
-                 call.store.run("update accredit set close_id = ? where id = ?", {closeId, id});
+                 call.database.run("update accredit set close_id = ? where id = ?", {closeId, id});
          }},
         {"fyFacadeService.updateSignCloseId",
          [](Call &call, const QStringList &signs, double closeId) {
              // Each slip is linked only once, even if the client repeats the call after a slow reply.
              for (const auto &sign : signs)
-                 call.store.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
-                                "from card_slip",
-                                {sign, closeId});
+                 call.database.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
+                                   "from card_slip",
+                                   {sign, closeId});
          }},
         {"fyFacadeService.updateCancelAccount", change("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateCancelAccredit", change("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateMisposConfig",
          [](Call &call, const QStringList &, const QStringList &signs, double line) {
              for (const auto &sign : signs)
-                 call.store.run("insert into card_slip(sign, line) values (?, ?)", {sign, line});
+                 call.database.run("insert into card_slip(sign, line) values (?, ?)", {sign, line});
          }},
         {"masterFacadeService.listAccreditTagR",
          rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
@@ -288,24 +292,24 @@ Methods folioCallHandlers()
         // The payments that the user has received today: the sums by card, in cash and in other ways.
         {"fAccountFacade.findCashInfo",
          [](Call &call) {
-             return call.store.cell("select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
-                                    "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
-                                    "from received_payment join business_day using (biz_date) where create_user = ?",
-                                    {call.session->userCode});
+             return call.database.cell("select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
+                                       "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
+                                       "from received_payment join business_day using (biz_date) where create_user = ?",
+                                       {call.session->userCode});
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &user) {
-             return call.store.cell("select 1 from open_cashier where user_code = ?", {user}).toBool();
+             return call.database.cell("select 1 from open_cashier where user_code = ?", {user}).toBool();
          }},
         {"accountCashierLogFacadeService.updateOpenCahsier",
          change("insert or ignore into open_cashier values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
          [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &,
             const QString &shift) {
-             if (call.store.cell("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
+             if (call.database.cell("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
                      .toBool())
                  throw CallRejected{call.localized("该用户在别的班次", "This user works in another shift")};
-             call.store.run("delete from open_cashier where user_code = ?", {user});
+             call.database.run("delete from open_cashier where user_code = ?", {user});
          }},
         {"accountCashierLogFacadeService.checkUserPassword",
          [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &password) {

@@ -9,21 +9,21 @@ namespace {
 // Links two rooms, and all rooms that are already linked with one of them.
 void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double otherStay)
 {
-    call.store.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
-                   "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
-                   "update master_base set link_id = min(?1, ?2) where id in party",
-                   {stay, otherStay});
+    call.database.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
+                      "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
+                      "update master_base set link_id = min(?1, ?2) where id in party",
+                      {stay, otherStay});
 }
 
 void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double otherStay)
 {
-    const auto linkId = call.store.cell("select link_id from master_base where id = ?", {otherStay});
-    call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
-    updateLinkIds(call, "master_base", "master_id = id", linkId);
+    const auto linkId = call.database.cell("select link_id from master_base where id = ?", {otherStay});
+    call.database.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
+    updateRemainingLinkIds(call, "master_base", "master_id = id", linkId);
 }
 
 // Changes a stay from nights to hours, or back.
-void changeStayClass(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+void changeStayDurationUnit(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto id = saveStay(call, stay);
     requireFreeRoom(call, id);
@@ -34,17 +34,17 @@ void changeStayClass(Call &call, const QVariant &, const QVariant &, const FMast
 template <class T>
 void saveRow(Call &call, T row)
 {
-    call.store.save(row);
+    call.database.save(row);
 }
 
 QVariantList listRentals(Call &call, double stay)
 {
     QVariantList pairs;
-    for (const auto &rental : call.store.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
+    for (const auto &rental : call.database.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
         pairs.append(QVariant(QVariantList{
             QVariant::fromValue(rental),
             QVariant::fromValue(
-                call.store.first<CodeRentalPlu>("code = ?", {rental.pluCode}).value_or(CodeRentalPlu()))}));
+                call.database.first<CodeRentalPlu>("code = ?", {rental.pluCode}).value_or(CodeRentalPlu()))}));
     return pairs;
 }
 
@@ -58,7 +58,7 @@ QString unreturnedRentalsSql(bool includeLinkedRooms)
 
 } // namespace
 
-QVariantMap staySummary(HotelDatabase &store, double stay)
+QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
 {
     return store
         .rowsWithFieldNames(
@@ -73,22 +73,23 @@ QVariantMap staySummary(HotelDatabase &store, double stay)
         .toMap();
 }
 
-void updateLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
+void updateRemainingLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
 {
     if (linkId.toDouble() > 0)
-        call.store.run(QStringLiteral("update %1 set link_id = rest.number from (select iif(count(*) > 1, min(id), 0) "
-                                      "as number from %1 where link_id = ?1 and %2) rest where link_id = ?1")
-                           .arg(table, condition),
-                       {linkId});
+        call.database.run(
+            QStringLiteral("update %1 set link_id = rest.number from (select iif(count(*) > 1, min(id), 0) "
+                           "as number from %1 where link_id = ?1 and %2) rest where link_id = ?1")
+                .arg(table, condition),
+            {linkId});
 }
 
 void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
                const QVariant &oldValue, const QVariant &newValue)
 {
     if (oldValue.toString() != newValue.toString())
-        call.store.run("insert into change_log(entity, accnt, create_datetime, create_user, descript, descript_en, "
-                       "old_value, new_value) values (?, ?, now(), ?, ?, ?, ?, ?)",
-                       {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
+        call.database.run("insert into change_log(entity, accnt, create_datetime, create_user, descript, descript_en, "
+                          "old_value, new_value) values (?, ?, now(), ?, ?, ?, ?, ?)",
+                          {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
 }
 
 Methods guestServiceCallHandlers()
@@ -96,8 +97,8 @@ Methods guestServiceCallHandlers()
     return {
         {"fMasterFacadeService.updateAddMasterLink", linkRooms},
         {"fMasterFacadeService.updateDeleteMasterLink", unlinkRoom},
-        {"fMasterFacadeService.updateDayUseToNormal", changeStayClass},
-        {"fMasterFacadeService.updateNormalToDayUse", changeStayClass},
+        {"fMasterFacadeService.updateDayUseToNormal", changeStayDurationUnit},
+        {"fMasterFacadeService.updateNormalToDayUse", changeStayDurationUnit},
         {"fMasterFacadeService.exchangeNightsPoint",
          [](Call &call, const QVariant &, const QVariant &, double stay) {
              setNightPrices(call, stay);
@@ -105,16 +106,16 @@ Methods guestServiceCallHandlers()
              const QString remainingNights =
                  "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
                  "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";
-             const auto nights = call.store.cell("select total(n.price) " + remainingNights, {stay});
+             const auto nights = call.database.cell("select total(n.price) " + remainingNights, {stay});
              if (nights.toDouble() <= 0)
                  throw CallRejected{
                      call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
-             const auto card = call.store.cell(
+             const auto card = call.database.cell(
                  "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1",
                  {stay});
-             const auto points = call.store.cell("select code from code_transaction where cat_posting = 'RCP'");
-             payFromCard(call, {{"taCode", points}, {"cardId", card}, {"pay", nights}});
-             call.store.run(
+             const auto points = call.database.cell("select code from code_transaction where cat_posting = 'RCP'");
+             chargeMemberCard(call, {{"taCode", points}, {"cardId", card}, {"pay", nights}});
+             call.database.run(
                  "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
                  "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, 'RMFEE_FIX', '0' " +
                      remainingNights,
@@ -122,29 +123,29 @@ Methods guestServiceCallHandlers()
          }},
         {"fMasterFacadeService.inGroup",
          [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
-             call.store.run("update master_base set grp_accnt = ? where master_id = ?",
-                            {group, stay.masterBase.masterId.toDouble()});
+             call.database.run("update master_base set grp_accnt = ? where master_id = ?",
+                               {group, stay.masterBase.masterId.toDouble()});
          }},
         {"fMasterFacadeService.outGroup",
          [](Call &call, const QVariant &, const QVariant &, const FMasterDto &stay) {
-             call.store.run("update master_base set grp_accnt = 0 where master_id = ?",
-                            {stay.masterBase.masterId.toDouble()});
+             call.database.run("update master_base set grp_accnt = 0 where master_id = ?",
+                               {stay.masterBase.masterId.toDouble()});
          }},
         {"superFCommonFacadeService.listByFunction",
          [](Call &call, const QString &procedure, const QVariantList &arguments) {
              if (procedure != "p_list_master_others")
                  throw CallRejected{call.localized("没有这个过程：", "There is no procedure ") + procedure};
-             return QVariantList{staySummary(call.store, arguments.value(2).toDouble())};
+             return QVariantList{staySummaryTexts(call.database, arguments.value(2).toDouble())};
          }},
         {"superLogFacadeService.listLogInfo",
          [](Call &call, const QString &entity, const QString &id, int first, int count) {
              Container answer;
-             answer.results = call.store.rowsWithFieldNames(
+             answer.results = call.database.rowsWithFieldNames(
                  "select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
                  "offset ?",
                  {entity, id, count, first});
              answer.totalRows =
-                 call.store.cell("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
+                 call.database.cell("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
                      .toInt();
              return answer;
          }},
@@ -156,12 +157,12 @@ Methods guestServiceCallHandlers()
                 "time_to_live, timestamp, create_user, create_datetime) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, "
                 "unixepoch() * 1000, ?3, now())")},
         {"fAlarmClockFacadeService.updateAlarmClockById",
-         [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.store.save(alarm); }},
+         [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.database.save(alarm); }},
 
         {"fAccountFacade.updateFixedCharge", saveRow<FixedCharge>},
         {"fAccountFacade.deleteFixedCharge",
          [](Call &call, const FixedCharge &charge) {
-             call.store.run("delete from fixed_charge where id = ?", {charge.id.toDouble()});
+             call.database.run("delete from fixed_charge where id = ?", {charge.id.toDouble()});
          }},
 
         {"fMasterFacadeService.findCodeRentalPluAll", rows("select * from code_rental_plu where is_halt = 'F'")},
@@ -170,13 +171,14 @@ Methods guestServiceCallHandlers()
         {"rentalFacadeService.updateRental", saveRow<Rental>},
         {"rentalFacadeService.countRental",
          [](Call &call, bool linked, const Rental &searchCriteria) {
-             return call.store.cell("select count(*) from rental where " + unreturnedRentalsSql(linked),
-                                    {searchCriteria.accnt.toDouble(), searchCriteria.sta});
+             return call.database.cell("select count(*) from rental where " + unreturnedRentalsSql(linked),
+                                       {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
         {"rentalFacadeService.returnRentals",
          [](Call &call, bool linked, const Rental &searchCriteria) {
-             call.store.run("update rental set sta = 'O', end_datetime = now() where " + unreturnedRentalsSql(linked),
-                            {searchCriteria.accnt.toDouble(), searchCriteria.sta});
+             call.database.run("update rental set sta = 'O', end_datetime = now() where " +
+                                   unreturnedRentalsSql(linked),
+                               {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
     };
 }

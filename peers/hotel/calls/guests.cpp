@@ -64,7 +64,7 @@ Methods guestCallHandlers()
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const GuestSearchDto &search) {
              // Each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
-             return call.store.rows(
+             return call.database.rows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
                  "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) from "
                  "(select id, profile_id, name, sex, id_code, id_no, mobile, email, street, nation, race, birth, "
@@ -90,7 +90,7 @@ Methods guestCallHandlers()
          rows("select * from code_ratecode where find_in_set(code, ?1)")},
         {"superFileFacadeService.deleteUploadFile",
          [](Call &call, const QVariant &file) {
-             call.store.run("delete from upload_file where id = ?", {value(file, "id")});
+             call.database.run("delete from upload_file where id = ?", {value(file, "id")});
          }},
         {"alertsFacadeService.showAlerts", rows("select 1 where 0")},
     };

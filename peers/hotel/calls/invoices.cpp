@@ -19,7 +19,7 @@ const auto linkedAccountsSql = QStringLiteral(
 // which gets its own invoice.
 double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
 {
-    return call.store
+    return call.database
         .cell("select round(total(billed), 2) from invoiceable_line where close_flag <> 'C' and accnt in " +
                   linkedAccountsSql,
               {stay})
@@ -42,7 +42,7 @@ void requirePositiveAmount(Call &call, Money amount, const QString &settlements)
 void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     const Money alreadyInvoiced =
-        call.store
+        call.database
             .cell("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " + linkedAccountsSql,
                   {receipt.accnt, receipt.id.orZero()})
             .toDouble();
@@ -53,13 +53,13 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
                            (alreadyInvoiced > Money(0) ? call.localized("。此前已开票：", ". Invoiced already: ") +
                                                              alreadyInvoiced.toString() + invoiceDeletionHint(call)
                                                        : QString())};
-    const auto id = call.store.upsert("receipt", toMap(QVariant::fromValue(receipt)));
-    call.store.run("delete from receipt_line where receipt_id = ?", {id});
+    const auto id = call.database.upsert("receipt", toMap(QVariant::fromValue(receipt)));
+    call.database.run("delete from receipt_line where receipt_id = ?", {id});
     for (const auto &line : lines)
-        call.store.upsert("receipt_line", {{"receiptId", id},
-                                           {"receiptNo", value(line, "receiptNo")},
-                                           {"amount", value(line, "amount")},
-                                           {"remark", value(line, "remark")}});
+        call.database.upsert("receipt_line", {{"receiptId", id},
+                                              {"receiptNo", value(line, "receiptNo")},
+                                              {"amount", value(line, "amount")},
+                                              {"remark", value(line, "remark")}});
 }
 
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
@@ -75,14 +75,14 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
     Money sum = 0;
     QList<Receipt> receipts;
     for (const auto &settlement : request.closeIds) {
-        if (call.store
+        if (call.database
                 .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
                       {settlement, request.accntType})
                 .toBool())
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
                                (request.accntType == u"FO" ? invoiceDeletionHint(call) : QString())};
-        const auto billedRows = call.store.rows(
+        const auto billedRows = call.database.rows(
             request.accntType == u"POS"
                 ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
                   "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
@@ -110,15 +110,15 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
         line.amount = part.amount;
         saveInvoiceWithLines(call, part, {QVariant::fromValue(line)});
         if (request.accntType == "AR")
-            call.store.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
-                           {line.receiptNo, line.amount, part.closeId});
+            call.database.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
+                              {line.receiptNo, line.amount, part.closeId});
     }
 }
 
 QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &searchCriteria)
 {
-    return call.store.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
-                                          {searchCriteria.status.isNull() ? "" : searchCriteria.status});
+    return call.database.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
+                                             {searchCriteria.status.isNull() ? "" : searchCriteria.status});
 }
 
 TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
@@ -129,21 +129,21 @@ TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
         request.errorMsg = call.localized("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
         return request;
     }
-    call.store.run("update taobao_invoice set status = '1' where id = ?", {request.id.toDouble()});
+    call.database.run("update taobao_invoice set status = '1' where id = ?", {request.id.toDouble()});
     request.status = "1";
     return request;
 }
 
 QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &searchCriteria)
 {
-    return call.store.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
-                                           {searchCriteria.muiltSta});
+    return call.database.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
+                                              {searchCriteria.muiltSta});
 }
 
 void updateFaceScan(Call &call, const TaobaoFacescan &scan)
 {
-    call.store.run("update taobao_facescan set status = ?, accnt = ? where id = ?",
-                   {scan.status, scan.accnt, scan.id.toDouble()});
+    call.database.run("update taobao_facescan set status = ?, accnt = ? where id = ?",
+                      {scan.status, scan.accnt, scan.id.toDouble()});
 }
 
 // The practice hotel always confirms the extension of a guarantee.
@@ -151,14 +151,14 @@ OfflineCreditExtend extendMarketplaceGuarantee(Call &call, OfflineCreditExtend r
 {
     requireMarketplaceGuarantee(call, request.masterId.toDouble());
     request.success = true;
-    call.store.save(request);
+    call.database.save(request);
     return request;
 }
 
 OfflineCreditCancel cancelMarketplaceGuarantee(Call &call, OfflineCreditCancel request)
 {
     requireMarketplaceGuarantee(call, request.masterId.toDouble());
-    call.store.run("update master_sub set web_class = '' where id = ?", {request.masterId.toDouble()});
+    call.database.run("update master_sub set web_class = '' where id = ?", {request.masterId.toDouble()});
     request.success = true;
     return request;
 }
@@ -167,7 +167,7 @@ OfflineCreditCancel cancelMarketplaceGuarantee(Call &call, OfflineCreditCancel r
 
 void requireMarketplaceGuarantee(Call &call, double stay)
 {
-    if (!call.store.cell("select 1 from guarantee where master_id = ?", {stay}).toBool())
+    if (!call.database.cell("select 1 from guarantee where master_id = ?", {stay}).toBool())
         throw CallRejected{call.localized("该订单没有信用担保", "No marketplace answers for this stay")};
 }
 
@@ -179,8 +179,8 @@ Methods invoiceCallHandlers()
         {"fAccountSubFacade.updateReceipt", saveReceipt},
         {"fAccountSubFacade.deleteReceiptById",
          [](Call &call, const QString &receipt) {
-             call.store.run("delete from receipt_line where receipt_id = ?", {receipt});
-             call.store.run("delete from receipt where id = ?", {receipt});
+             call.database.run("delete from receipt_line where receipt_id = ?", {receipt});
+             call.database.run("delete from receipt where id = ?", {receipt});
          }},
         {"accountSubFacade.saveInvoceInterface", issueInvoice},
         {"offlineCreditFacadeService.findMain", row("select * from guarantee where master_id = ?3")},
@@ -192,8 +192,8 @@ Methods invoiceCallHandlers()
         {"taobaoFacescanFacade.update", updateFaceScan},
         {"taobaoFacescanFacade.updateScanResultToMaster",
          [](Call &call, TaobaoFacescan scan) {
-             call.store.run("update master_guest set id_no = ?, id_code = '01' where id = ?",
-                            {scan.certificateNum, scan.accnt});
+             call.database.run("update master_guest set id_no = ?, id_code = '01' where id = ?",
+                               {scan.certificateNum, scan.accnt});
              scan.status = "1";
              updateFaceScan(call, scan);
          }},

@@ -51,7 +51,7 @@ QString createListQuery(Call &call, const QString &code, const QString &clientCo
 // Returns a page of the list. If its rows are whole records, the columns are converted to field names.
 QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
 {
-    const auto rows = call.store.clientQueryRows(
+    const auto rows = call.database.clientQueryRows(
         size ? "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first) : sql);
     if (!sql.startsWith("select a.*"))
         return rows;
@@ -70,7 +70,7 @@ QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, c
 // Searches the folio lines of all accounts. Rows count from 0.
 Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
 {
-    const auto rows = call.store.clientQueryRows(createListQuery(call, code, clientCondition));
+    const auto rows = call.database.clientQueryRows(createListQuery(call, code, clientCondition));
     Container answer;
     answer.totalRows = int(rows.size());
     answer.firstResult = first;
@@ -85,7 +85,8 @@ Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVaria
     const auto sql = createListQuery(call, code, clientCondition);
     Container answer;
     answer.totalRows =
-        value(call.store.clientQueryRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n").toInt();
+        value(call.database.clientQueryRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n")
+            .toInt();
     answer.firstResult = page.toInt();
     answer.maxResults = pageSize.toInt() > 0 ? pageSize.toInt() : answer.totalRows;
     answer.results = queryListRows(call, sql, (qMax(1, page.toInt()) - 1) * answer.maxResults, answer.maxResults);
@@ -94,7 +95,7 @@ Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVaria
 
 } // namespace
 
-Methods listCallHandlers()
+Methods listQueryCallHandlers()
 {
     return {
         {"superFCommonFacadeService.listBySyslistMeta", listBySyslistMeta},
@@ -120,7 +121,8 @@ Methods listCallHandlers()
          [](Call &call, const QString &statement, const QString &, const QString &, QString codes) {
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
              QVariantList names;
-             for (const auto &row : call.store.clientQueryValues(QString(statement).replace("#TRANSLATE_CODE#", codes)))
+             for (const auto &row :
+                  call.database.clientQueryValues(QString(statement).replace("#TRANSLATE_CODE#", codes)))
                  names += row.toList();
              return names;
          }},
@@ -128,13 +130,13 @@ Methods listCallHandlers()
         // The client sends the statement in the account's field.
         {"accountSubFacade.listByCode",
          [](Call &call, const QVariantMap &request) {
-             return call.store.clientQueryValues(request["accnt"].toString());
+             return call.database.clientQueryValues(request["accnt"].toString());
          }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
          [](Call &call, const QString &sql) {
-             return call.store.clientQueryRows(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
+             return call.database.clientQueryRows(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
          }},
     };
 }

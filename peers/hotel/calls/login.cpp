@@ -34,20 +34,20 @@ WorkStation registerWorkStation(HotelDatabase &store, const LoginAppDto &login)
 
 std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const QString &)
 {
-    const auto userCode = call.hotel.redeemToken(login.token);
-    auto user = call.store.first<User>("code = ?", {userCode});
+    const auto userCode = call.hotel.redeemLoginToken(login.token);
+    auto user = call.database.first<User>("code = ?", {userCode});
     if (!user)
         return {};
     user->loginDate = QDateTime::currentDateTime();
-    call.store.save(*user);
+    call.database.save(*user);
 
     UserDto answer;
     answer.user = user;
-    answer.hotel = call.store.first<Hotel>("id = ?", {hotelId});
-    answer.hotelGroup = call.store.first<HotelGroup>("id = ?", {groupId});
-    answer.app = call.store.first<App>("1");
-    answer.workStation = registerWorkStation(call.store, login);
-    answer.authCode = rightCodesOf(call.store, userCode);
+    answer.hotel = call.database.first<Hotel>("id = ?", {hotelId});
+    answer.hotelGroup = call.database.first<HotelGroup>("id = ?", {groupId});
+    answer.app = call.database.first<App>("1");
+    answer.workStation = registerWorkStation(call.database, login);
+    answer.authCode = rightCodesOf(call.database, userCode);
     answer.loginType = login.loginType;
     answer.loginTimeClient = login.loginTimeClient;
     answer.loginTimeAppServer = answer.currentDate = user->loginDate;
@@ -62,7 +62,7 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
 // Restores a lost session, which stays locked until the user types the password.
 SessionDto resetSession(Call &call, SessionDto session)
 {
-    const auto user = call.store.first<User>("id = ? and is_halt = 'F'", {session.userId});
+    const auto user = call.database.first<User>("id = ? and is_halt = 'F'", {session.userId});
     if (!user)
         throw CallRejected{call.localized("用户不存在或已停用", "There is no such user, or it is inactive")};
     call.hotel.sessions.insert(call.sessionId, {user->code, true, std::max(1, session.cashier.toInt())});
@@ -75,7 +75,7 @@ bool unlockAPP(Call &call, const QString &password)
 {
     if (!call.session || !call.hotel.isCorrectPassword(call.session->userCode, password))
         return false;
-    call.session->isLocked = false;
+    call.session->isPasswordRequired = false;
     return true;
 }
 
@@ -86,8 +86,8 @@ QString openAccount(Call &call, const QVariantMap &shift)
     call.session->shift = number;
     if (number < 1 || number > 4)
         return call.localized("没有这个班别", "There is no such shift");
-    call.store.run("update open_cashier set cashier = ? where user_code = ?",
-                   {QString::number(number), call.session->userCode});
+    call.database.run("update open_cashier set cashier = ? where user_code = ?",
+                      {QString::number(number), call.session->userCode});
     for (const auto &text : LocaleFiles::texts(call.locale + "_local.xml"))
         if (text.key == "login_success")
             return text.text;
@@ -128,16 +128,16 @@ Methods loginCallHandlers()
 QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QString &password, bool byPhone,
                                            const QString &hotelCode, const QString &locale)
 {
-    const Call call{*this, store, locale};
-    if (!store.first<Hotel>("code = ?", {hotelCode}))
+    const Call call{*this, database, locale};
+    if (!database.first<Hotel>("code = ?", {hotelCode}))
         throw CallRejected{call.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
     // After the phone has scanned the QR code, the scan replaces the password for one login.
     const auto scan =
-        store.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
-    store.run("update scan set status = 'used' where id = ?", {scan});
+        database.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
+    database.run("update scan set status = 'used' where id = ?", {scan});
     if (byPhone ? scan.isNull() : !isCorrectPassword(userCode, password))
         throw CallRejected{call.localized("用户名或密码不正确", "The user or the password is wrong")};
-    if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
+    if (database.first<User>("code = ? and is_halt = 'T'", {userCode}))
         throw CallRejected{call.localized("该用户已停用", "This user is inactive")};
     const auto token = randomToken();
     loginTokens.insert(token, userCode);
@@ -146,17 +146,17 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
 
 bool PracticeHotel::isCorrectPassword(const QString &userCode, const QString &password)
 {
-    const auto rows = store.rows("select salt, hash from password where user_code = ?", {userCode});
+    const auto rows = database.rows("select salt, hash from password where user_code = ?", {userCode});
     return !rows.isEmpty() && value(rows.first(), "hash").toByteArray() ==
                                   hashPassword(password, value(rows.first(), "salt").toByteArray());
 }
 
-QDateTime PracticeHotel::businessDate() { return store.cell("select biz_date from business_day").toDateTime(); }
+QDateTime PracticeHotel::businessDate() { return database.cell("select biz_date from business_day").toDateTime(); }
 
 void PracticeHotel::setPassword(const QString &userCode, const QString &password)
 {
     const auto salt = randomToken();
-    store.run("insert or replace into password values (?, ?, ?)", {userCode, salt, hashPassword(password, salt)});
+    database.run("insert or replace into password values (?, ?, ?)", {userCode, salt, hashPassword(password, salt)});
 }
 
 QString rightCodesOf(HotelDatabase &store, const QString &userCode)

@@ -8,9 +8,9 @@ namespace {
 std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
 {
     const auto rows =
-        call.store.rowsWithFieldNames("select * from member_card c join member m on m.id = c.member_id where "
-                                      "c.card_no = ?",
-                                      {cardNo});
+        call.database.rowsWithFieldNames("select * from member_card c join member m on m.id = c.member_id where "
+                                         "c.card_no = ?",
+                                         {cardNo});
     if (rows.isEmpty())
         return {};
     MemberWithCardDto found;
@@ -19,8 +19,8 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
     auto &card = found.cardInfoDto;
     card = findMemberCard(call, "card_no = ?", cardNo).value_or(card);
-    for (const auto &extra : call.store.rowsWithFieldNames("select * from card_level_extra where level = ?",
-                                                           {value(rows.first(), "level")}))
+    for (const auto &extra : call.database.rowsWithFieldNames("select * from card_level_extra where level = ?",
+                                                              {value(rows.first(), "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
     return found;
 }
@@ -29,25 +29,25 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
 QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
                            const QString &type, const QString &level, const QVariant &, const QString &salesman)
 {
-    if (!person.idNo.isEmpty() && call.store.cell("select 1 from member where id_no = ?", {person.idNo}).toBool())
+    if (!person.idNo.isEmpty() && call.database.cell("select 1 from member where id_no = ?", {person.idNo}).toBool())
         throw CallRejected{call.localized("该证件号码已登记会员", "There is a member with this ID number already")};
-    const auto member = call.store.upsert("member", {{"name", person.name},
-                                                     {"name2", person.name2},
-                                                     {"idCode", person.idCode},
-                                                     {"idNo", person.idNo},
-                                                     {"sex", person.sex},
-                                                     {"nation", person.nation},
-                                                     {"mobile", person.mobile},
-                                                     {"email", person.email},
-                                                     {"address", person.street},
-                                                     {"birth", person.birth}});
-    const auto card =
-        call.store.cell("insert into member_card(card_no, member_id, level, card_type, salesman, "
-                        "create_user, date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
-                        "1), ?, ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
-                        "business_day where card_no like 'V%' returning inner_card_no",
-                        {member, level, type, salesman, call.store.currentUser});
-    call.store.upsert("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
+    const auto member = call.database.upsert("member", {{"name", person.name},
+                                                        {"name2", person.name2},
+                                                        {"idCode", person.idCode},
+                                                        {"idNo", person.idNo},
+                                                        {"sex", person.sex},
+                                                        {"nation", person.nation},
+                                                        {"mobile", person.mobile},
+                                                        {"email", person.email},
+                                                        {"address", person.street},
+                                                        {"birth", person.birth}});
+    const auto card = call.database.cell(
+        "insert into member_card(card_no, member_id, level, card_type, salesman, "
+        "create_user, date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
+        "1), ?, ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
+        "business_day where card_no like 'V%' returning inner_card_no",
+        {member, level, type, salesman, call.database.currentUser});
+    call.database.upsert("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
     return {{"CardBase", QVariant::fromValue(findMemberCard(call, "id = ?", card)->cardBase)}};
 }
 
@@ -66,7 +66,7 @@ Methods memberCallHandlers()
          }},
         {"cardFacadeService.findAndCheckCardPayCodeByMemberId",
          [](Call &call, const QVariant &member, const QString &payCode) {
-             return call.store
+             return call.database
                         .cell("select count(*) from member_card where member_id = ? and pay_code = ?",
                               {member, payCode})
                         .toInt() > 0;
@@ -81,7 +81,7 @@ Methods memberCallHandlers()
          [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
              QVariantList linkedFlags;
              for (const auto &cardNo : cardNos)
-                 linkedFlags << call.store
+                 linkedFlags << call.database
                                     .cell("select 1 from member_card where card_no = ? and messaging = ?",
                                           {cardNo.toString(), messaging})
                                     .toBool();
@@ -90,7 +90,7 @@ Methods memberCallHandlers()
         {"memberFacadeService.registerMember", registerMember},
         {"memberFacadeService.listByMemberQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
-             return call.store.rowsWithFieldNames(
+             return call.database.rowsWithFieldNames(
                  "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as "
                  "card_level, " +
                      call.localized("l.descript", "l.descript_en") +

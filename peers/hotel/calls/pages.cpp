@@ -71,20 +71,20 @@ HttpResponse storeUploadedFile(PracticeHotel &hotel, const HttpRequest &request)
                  {"realName", fileName.match(QString::fromUtf8(request.body.first(start))).captured(1)},
                  {"createUser", parameters["userCode"]},
                  {"createDatetime", QDateTime::currentDateTime()}});
-    return textResponse(QByteArray::number(hotel.store.upsert("upload_file", file)));
+    return textResponse(QByteArray::number(hotel.database.upsert("upload_file", file)));
 }
 
 HttpResponse serveStoredFile(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto content =
-        hotel.store.cell("select content from upload_file where id = ?", {request.query.queryItemValue("id")});
+        hotel.database.cell("select content from upload_file where id = ?", {request.query.queryItemValue("id")});
     return {content.toByteArray(), content.isNull() ? 404 : 200, "application/octet-stream"};
 }
 
 // Returns a web page with information about the hotel for its guests.
-HttpResponse serveHotelPage(PracticeHotel &hotel, const HttpRequest &)
+HttpResponse serveHotelInfoPage(PracticeHotel &hotel, const HttpRequest &)
 {
-    const auto hotelRecord = *hotel.store.first<Hotel>("id = ?", {hotelId});
+    const auto hotelRecord = *hotel.database.first<Hotel>("id = ?", {hotelId});
     QString page = "<!doctype html><meta charset=\"utf-8\">";
     QStringList lines{hotelRecord.descript, hotelRecord.descriptEn, hotelRecord.address1, hotelRecord.address2,
                       hotelRecord.phone};
@@ -106,14 +106,14 @@ HttpResponse serveHotelTexts(PracticeHotel &hotel, const HttpRequest &request)
 
 } // namespace
 
-const QHash<QString, Page> &httpPageHandlers()
+const QHash<QString, HttpPageHandler> &httpPageHandlers()
 {
-    static const QHash<QString, Page> pages{
+    static const QHash<QString, HttpPageHandler> pages{
         {"loginCenter", loginCenter},
         {"TestServlet", serveSpeedTest},
         {"version.json", serveVersionInfo},
         {"update.xml", serveInstallerInfo},
-        {"hotel.html", serveHotelPage},
+        {"hotel.html", serveHotelInfoPage},
         {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return textResponse({}); }},
         {"getUpdateResources", serveHotelTexts},
         {"fileupload", storeUploadedFile},
@@ -122,7 +122,7 @@ const QHash<QString, Page> &httpPageHandlers()
         {"PRACTICE_MIVO", serveServerUrls},
         {"practice.hz",
          [](PracticeHotel &hotel, const HttpRequest &) {
-             return HttpResponse{createEmergencyArchive(hotel.store), 200, "application/octet-stream"};
+             return HttpResponse{createEmergencyArchive(hotel.database), 200, "application/octet-stream"};
          }},
     };
     return pages;

@@ -24,7 +24,7 @@ QByteArray drawQrCode(const QString &text)
 
 QRCodeRSDto createQrCode(Call &call, const char *page)
 {
-    const auto id = call.store.upsert("scan", {{"status", "new"}});
+    const auto id = call.database.upsert("scan", {{"status", "new"}});
     QRCodeRSDto answer;
     answer.sceneId = int(id);
     answer.qrcodeId = QString::number(answer.sceneId);
@@ -37,7 +37,7 @@ QRCodeRSDto createQrCode(Call &call, const char *page)
 
 std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
 {
-    const auto scan = call.store.rowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
+    const auto scan = call.database.rowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
     if (!scan.isValid())
         return {};
     QRCodeRSDto answer;
@@ -53,7 +53,7 @@ std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, 
 
 } // namespace
 
-Methods phoneCallHandlers()
+Methods qrCodeCallHandlers()
 {
     const auto createForPage = [](const char *page) { return [page](Call &call) { return createQrCode(call, page); }; };
     return {
@@ -63,7 +63,8 @@ Methods phoneCallHandlers()
         {"vyFansMainFacadeService.generateLinkQRCode", createForPage("link")},
         {"vyFansMainFacadeService.getLinkStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &id) {
-             const bool isDone = call.store.cell("select status from scan where id = ?", {id}) == QVariant("success");
+             const bool isDone =
+                 call.database.cell("select status from scan where id = ?", {id}) == QVariant("success");
              VyFansPolling answer;
              answer.resultCode = isDone ? "0" : "1304";
              return answer;

@@ -12,10 +12,10 @@ constexpr auto nightsOfPeriodSql =
 
 // Sets the prices of a weekday in a period. 0 is Sunday. `price` is an SQL expression on the current price, which may
 // be null.
-void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
-               const QString &rmtypes, const QString &price)
+void setWeekdayPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
+                      const QString &rmtypes, const QString &price)
 {
-    call.store.run(
+    call.database.run(
         "create temp table new_price as " + QString(nightsOfPeriodSql) +
             QStringLiteral("select c.code, t.code as rmtype, night.date, round(%1, 2) as rate1 from night, "
                            "code_ratecode c, room_type t left join code_ratecode_detail d on d.code = c.code "
@@ -23,9 +23,10 @@ void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int wee
                            "= ?3 and find_in_set(c.code, ?4) and (?5 = '' or find_in_set(t.code, ?5))")
                 .arg(price),
         {begin, end, QString::number(weekday), codes, rmtypes});
-    call.store.runAll("delete from set_price where exists (select 1 from new_price n where n.code = set_price.code and "
-                      "n.rmtype = set_price.rmtype and n.date = set_price.date and n.rate1 is not null);"
-                      "insert into set_price select * from new_price where rate1 is not null; drop table new_price");
+    call.database.runAll(
+        "delete from set_price where exists (select 1 from new_price n where n.code = set_price.code and "
+        "n.rmtype = set_price.rmtype and n.date = set_price.date and n.rate1 is not null);"
+        "insert into set_price select * from new_price where rate1 is not null; drop table new_price");
 }
 
 // The client sends prices as text.
@@ -34,43 +35,43 @@ QString formatPrice(const QString &text) { return QString::number(text.toDouble(
 void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &prices, const QString &)
 {
     for (const auto &day : prices.sDetails)
-        setPrices(call, prices.dateBegin, prices.dateEnd, day.week.toInt(), prices.ratecode, prices.rmtypes,
-                  formatPrice(day.rate1));
+        setWeekdayPrices(call, prices.dateBegin, prices.dateEnd, day.week.toInt(), prices.ratecode, prices.rmtypes,
+                         formatPrice(day.rate1));
 }
 
 void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 {
     const auto existingId =
-        call.store.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
+        call.database.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
     if (ratecode.isNew() && !existingId.isNull())
         throw CallRejected{call.localized("房价码已存在", "This rate code already exists")};
-    call.store.save(ratecode);
-    call.store.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
-    call.store.run("insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, "
-                   "is_halt) values (?, ?, 'rate_code', ?, ?, ?, 'F')",
-                   {groupId, hotelId, ratecode.code, ratecode.descript, ratecode.descriptEn});
+    call.database.save(ratecode);
+    call.database.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
+    call.database.run("insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, "
+                      "is_halt) values (?, ?, 'rate_code', ?, ?, ?, 'F')",
+                      {groupId, hotelId, ratecode.code, ratecode.descript, ratecode.descriptEn});
 }
 
 void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 {
-    if (!call.store.rows("select 1 from master_base where ratecode = ? and sta in ('I', 'R')", {ratecode.code})
+    if (!call.database.rows("select 1 from master_base where ratecode = ? and sta in ('I', 'R')", {ratecode.code})
              .isEmpty())
         throw CallRejected{call.localized("有客人正在使用该房价码", "Guests have this rate code")};
-    call.store.run("delete from code_ratecode where code = ?", {ratecode.code});
-    call.store.run("delete from set_price where code = ?", {ratecode.code});
+    call.database.run("delete from code_ratecode where code = ?", {ratecode.code});
+    call.database.run("delete from set_price where code = ?", {ratecode.code});
 }
 
 // Saves a rate adjustment. It changes the prices as soon as it is approved.
 void storeRateAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
 {
-    call.store.save(adjustment);
-    call.store.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
+    call.database.save(adjustment);
+    call.database.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
     QList<std::pair<QDateTime, QDateTime>> times{{adjustment.beginDate, adjustment.endDate}};
     for (const auto &row : periods) {
         auto period = toRecord<CodeRatecodeDetailAdjustSub>(row);
         period.id = {};
         period.adjustId = adjustment.id.toString();
-        call.store.save(period);
+        call.database.save(period);
         times << std::pair(period.beginDate, period.endDate);
     }
     if (adjustment.isAudit != u'T')
@@ -81,7 +82,7 @@ void storeRateAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const 
     for (const auto &[begin, end] : times)
         for (int day = 0; day < 7; ++day)
             if (const auto weekday = 'w' + QString::number(day); changes.contains(row[weekday].toString()))
-                setPrices(
+                setWeekdayPrices(
                     call, begin, end, day, adjustment.ratecodes, adjustment.rmtypes,
                     changes[row[weekday].toString()].arg(u'(' + formatPrice(row[weekday + "Value"].toString()) + u')'));
 }
@@ -91,7 +92,7 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
                             const QDateTime &end)
 {
     QMap<QString, QVariantMap> days;
-    const auto rows = call.store.rows(
+    const auto rows = call.database.rows(
         QStringLiteral(
             "with free as (select day, %2 as series, sum(free) as rooms from free_room where day between date(?1) and "
             "?2 group by 1, 2) "
@@ -144,12 +145,12 @@ Methods rateCallHandlers()
         {"superRatecodeFacadeService.findCodeRatecode",
          row("select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
         {"superRatecodeFacadeService.listCodeRatecodeByHotelId",
-         [](Call &call) { return call.store.find<CodeRatecode>("is_halt = 'F'"); }},
+         [](Call &call) { return call.database.find<CodeRatecode>("is_halt = 'F'"); }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecode", saveOrUpdateCodeRatecode},
         {"superRatecodeFacadeService.deleteCodeRatecode", deleteCodeRatecode},
         {"superRatecodeFacadeService.updateControllerCodeRateCode",
          [](Call &call, const CodeRatecode &ratecode, int) {
-             call.store.run("update code_ratecode set is_group = 'T' where code = ?", {ratecode.code});
+             call.database.run("update code_ratecode set is_group = 'T' where code = ?", {ratecode.code});
          }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecodeDetail", saveOrUpdateCodeRatecodeDetail},
         {"superRatecodeFacadeService.findByCodeAndDateAndRmtypes",
@@ -175,15 +176,15 @@ Methods rateCallHandlers()
         {"superRoomDayuseDefineFacadeService.saveRoomDayUseDefineList",
          [](Call &call, const QStringList &rmtypes, RoomDayuseDefine definition) {
              for (const auto &rmtype : rmtypes) {
-                 call.store.run("delete from room_dayuse_define where rate_code = ? and rm_type = ?",
-                                {definition.rateCode, rmtype});
+                 call.database.run("delete from room_dayuse_define where rate_code = ? and rm_type = ?",
+                                   {definition.rateCode, rmtype});
                  definition.id = {};
                  definition.rmType = rmtype;
-                 call.store.save(definition);
+                 call.database.save(definition);
              }
          }},
         {"superRoomDayuseDefineFacadeService.updateRoomDayuserDefine",
-         [](Call &call, RoomDayuseDefine definition) { call.store.save(definition); }},
+         [](Call &call, RoomDayuseDefine definition) { call.database.save(definition); }},
 
         {"superSystemFacadeService.findSyncStatus",
          [](Call &call) { return call.localized("1,1,已同步", "1,1,Up to date"); }},

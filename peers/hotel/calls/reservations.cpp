@@ -8,17 +8,17 @@ namespace {
 
 // Updates the number of rooms of a reservation: the rooms that are only counted in its blocks, and the rooms with a
 // stay.
-void updateRoomCount(Call &call, const QVariant &reservation)
+void updateReservedRoomCount(Call &call, const QVariant &reservation)
 {
-    call.store.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
-                   "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
-                   "not in ('X', 'N')) where id = ?1 and sta = 'R'",
-                   {reservation});
+    call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
+                      "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
+                      "not in ('X', 'N')) where id = ?1 and sta = 'R'",
+                      {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
 void updateRoomCountOfSameReservation(Call &call, double room)
 {
-    updateRoomCount(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
+    updateReservedRoomCount(call, call.database.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
 // After the guest data of a reservation was changed, changes the guest of its room, too. If there are several rooms,
@@ -26,7 +26,7 @@ void updateRoomCountOfSameReservation(Call &call, double room)
 void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &savedReservation,
                      const FMasterDto &changedReservation)
 {
-    const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
+    const auto guest = call.database.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
     const auto &previousGuest = savedReservation.masterGuest;
     const bool isOnlyRoom = room.id == room.masterId && changedReservation.masterBase.rmnum == 1 &&
                             changedReservation.masterBase.rsvClass != StayClass::GROUP;
@@ -49,7 +49,7 @@ void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &saved
             field.setValue(&changedGuest, newValue);
     }
     if (changedGuest != guest)
-        call.store.save(changedGuest);
+        call.database.save(changedGuest);
 }
 
 // Copies the changed fields of a reservation to the rooms whose guests haven't arrived yet. A field whose value already
@@ -64,7 +64,7 @@ void copyChangesToRooms(Call &call, const FMasterDto &savedReservation, const FM
         if (roomValue.isValid() && newValue.isValid() && roomValue.time() == previous.time())
             roomValue = dateTimeAt(roomValue.date(), newValue.time());
     };
-    for (const auto &savedRoom : call.store.find<MasterBase>(
+    for (const auto &savedRoom : call.database.find<MasterBase>(
              "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
              {changedReservation.masterBase.id.toDouble()})) {
         auto room = savedRoom;
@@ -84,32 +84,32 @@ void copyChangesToRooms(Call &call, const FMasterDto &savedReservation, const FM
                 if (previous.id == block.id && block.id == room.masterRsvSrcId)
                     copyTimeIfUnchanged(room.dep, previous.rsvDepDate, block.rsvDepDate);
         if (room != savedRoom)
-            call.store.save(room);
+            call.database.save(room);
         updateRoomGuest(call, room, savedReservation, changedReservation);
     }
-    for (const auto &room : call.store.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id",
-                                                        {changedReservation.masterBase.id.toDouble()}))
+    for (const auto &room : call.database.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id",
+                                                           {changedReservation.masterBase.id.toDouble()}))
         updateRoomGuest(call, room, savedReservation, changedReservation);
 }
 
 std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
-    const auto savedReservation = loadStay(call.store, reservation.masterBase.id.orZero(), false);
+    const auto savedReservation = loadStay(call.database, reservation.masterBase.id.orZero(), false);
     const auto savedBase = savedReservation ? std::optional(savedReservation->masterBase) : std::nullopt;
     if (!savedBase && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
         reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
     }
     const auto id = saveStay(call, reservation);
-    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
+    call.database.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;
     const bool needsNewQuota =
         !savedBase || savedBase->channel != base.channel || savedBase->mktactCode != base.mktactCode;
     QList<NightRange> soldNights;
     for (auto &block : reservation.rsvSrcList) {
-        const auto savedBlock = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
+        const auto savedBlock = call.database.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
-        call.store.save(block);
+        call.database.save(block);
         setNightPrices(call, block.id.toDouble());
         const bool isAlreadySold = !needsNewQuota && savedBlock && savedBlock->rmtype == block.rmtype &&
                                    savedBlock->ratecode == block.ratecode && savedBlock->rmnum >= block.rmnum;
@@ -124,8 +124,8 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
         requireSellableNights(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
                               soldNights[i]);
     }
-    updateRoomCount(call, id);
-    return loadStay(call.store, id);
+    updateReservedRoomCount(call, id);
+    return loadStay(call.database, id);
 }
 
 std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
@@ -138,7 +138,7 @@ std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVaria
 
 std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
 {
-    if (!call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.toDouble()}))
+    if (!call.database.first<MasterBase>("id = ?", {reservation.masterBase.id.toDouble()}))
         throw CallRejected{call.localized("没有这个预订", "There is no such reservation")};
     return writeReservation(call, reservation);
 }
@@ -154,12 +154,12 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
     // Another user may have returned the room to its block.
     if (row.id.orZero() > 0 &&
-        !call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
+        !call.database.cell("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
         return row.id.toDouble();
-    const auto block = call.store.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
+    const auto block = call.database.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
         throw CallRejected{call.localized("该预留已没有房间", "This block has no room left")};
-    auto stay = *loadStay(call.store, block->accnt.toDouble(), false);
+    auto stay = *loadStay(call.database, block->accnt.toDouble(), false);
     stay.rsvSrcList.clear();
     auto &base = stay.masterBase;
     base.rsvId = block->accnt;
@@ -186,7 +186,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     auto &guest = stay.masterGuest;
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     if ((!row.name.isEmpty() && row.name != guest.name) ||
-        call.store
+        call.database
             .cell("select 1 from master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 "
                   "and g.id_no = ?2",
                   {block->accnt.toDouble(), guest.idNo})
@@ -197,12 +197,12 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     if (!row.name.isEmpty())
         guest.name = row.name;
     const auto id = saveStay(call, stay);
-    call.store.run(
+    call.database.run(
         "insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) select ?1, "
         "?1, rsv_date, ratecode, nego_rate, real_rate from rsv_rate where rsv_src_id = ?2 and type = 'RMFEE'",
         {id, block->id.toDouble()});
     setNightPrices(call, id);
-    call.store.run("update rsv_src set rmnum = rmnum - 1 where id = ?", {block->id.toDouble()});
+    call.database.run("update rsv_src set rmnum = rmnum - 1 where id = ?", {block->id.toDouble()});
     return id;
 }
 
@@ -227,11 +227,11 @@ bool hasOwnGuest(HotelDatabase &store, double id)
 // or other data that differs from the reservation.
 void returnRoomToBlock(Call &call, double id)
 {
-    const auto summary = staySummary(call.store, id);
+    const auto summary = staySummaryTexts(call.database, id);
     const bool hasOwnData =
         std::ranges::any_of(summary, [](const QVariant &text) { return !text.toString().isEmpty(); }) ||
-        hasOwnGuest(call.store, id) ||
-        !call.store
+        hasOwnGuest(call.database, id) ||
+        !call.database
              .cell("select 1 from master_base m join master_base r on r.id = m.rsv_id join rsv_src s on s.id = "
                    "m.master_rsv_src_id where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in "
                    "('', r.amenities) and m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = "
@@ -246,12 +246,12 @@ void returnRoomToBlock(Call &call, double id)
              .toBool();
     if (hasOwnData)
         return;
-    call.store.run(
+    call.database.run(
         "update rsv_src set rmnum = rmnum + 1 where id = (select master_rsv_src_id from master_base where id "
         "= ?)",
         {id});
-    call.store.run("update master_base set sta = 'D', rsv_id = 0, grp_accnt = 0, master_rsv_src_id = 0 where id = ?",
-                   {id});
+    call.database.run("update master_base set sta = 'D', rsv_id = 0, grp_accnt = 0, master_rsv_src_id = 0 where id = ?",
+                      {id});
 }
 
 double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno)
@@ -262,7 +262,7 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
         return id;
     if (room.sta != StaySta::RESERVED)
         throw notReservedError(call);
-    call.store.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
+    call.database.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
     rmno.isEmpty() ? returnRoomToBlock(call, id) : requireFreeRoom(call, id);
     return id;
 }
@@ -275,7 +275,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
         // A room may have a guest but no number yet. Selects the room of this guest, or that of another guest if the
         // block has no other rooms.
         if (!(row.id > 0))
-            row.id = call.store
+            row.id = call.database
                          .cell("select m.id from master_base m join master_guest g on g.id = m.id join rsv_src b on "
                                "b.id = m.master_rsv_src_id where b.id = ?1 and m.sta = 'R' and m.rmno = '' and "
                                "m.master_id = m.id and (g.name = ?2 or b.rmnum = 0) order by g.name <> ?2 limit 1",
@@ -285,7 +285,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
         checkInReservedStay(call, id);
         markPoliceRecordsDone(call, row.valueMap);
     }
-    return loadStay(call.store, id);
+    return loadStay(call.database, id);
 }
 
 void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
@@ -301,12 +301,13 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
-        const auto freeRoom = call.store.cell(
-            "select code from room_now r where " + QString(isVacatedInTimeSql) + " and " + isUsableSql +
-                " and rmtype = ?1 "
-                "and not exists (" +
-                QString(arrivalConflictSql).arg("r.code") + ") order by room_sta <> 'R', room_sta, code limit 1",
-            {row.rmtype, row.arr, row.dep});
+        const auto freeRoom = call.database.cell("select code from room_now r where " + QString(isVacatedInTimeSql) +
+                                                     " and " + isRoomUsableSql +
+                                                     " and rmtype = ?1 "
+                                                     "and not exists (" +
+                                                     QString(conflictingReservationsSql).arg("r.code") +
+                                                     ") order by room_sta <> 'R', room_sta, code limit 1",
+                                                 {row.rmtype, row.arr, row.dep});
         if (freeRoom.isValid() && row.rmno.isEmpty())
             assignRoomNumber(call, row, freeRoom.toString());
     }
@@ -316,7 +317,7 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 // can be restored together with the reservation.
 void cancelRooms(Call &call, double reservation, const QString &state, const QString &roomCondition)
 {
-    const auto runStatement = [&](const QString &statement) { call.store.run(statement, {reservation}); };
+    const auto runStatement = [&](const QString &statement) { call.database.run(statement, {reservation}); };
     runStatement("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " +
                  roomCondition + ')');
     runStatement("insert into cancelled_room select ?1, id from master_base where " + roomCondition);
@@ -326,7 +327,7 @@ void cancelRooms(Call &call, double reservation, const QString &state, const QSt
 // Returns a row for each block, with the number of its rooms.
 QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, (b.rmnum + "
         "count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, b.rsv_dep_date as dep, "
         "b.real_rate "
@@ -338,7 +339,7 @@ QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double i
 // Returns a row for each room. Within a block, rooms with a stay come first, then those that are only counted.
 QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), room as (select m.id, m.sta, "
         "m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, m.charge, m.pay from "
         "master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
@@ -353,9 +354,9 @@ QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, c
 {
     QVariantList rooms;
     for (const auto &row :
-         call.store.rows(QStringLiteral("select accnt as id from rsv_src where id in (%1) union select rsv_id from "
-                                        "master_base where id in (%1) and rsv_id > 0")
-                             .arg(blocks.join(','))))
+         call.database.rows(QStringLiteral("select accnt as id from rsv_src where id in (%1) union select rsv_id from "
+                                           "master_base where id in (%1) and rsv_id > 0")
+                                .arg(blocks.join(','))))
         for (const auto &room : listReservedRooms(call, {}, {}, value(row, "id").toDouble()))
             if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()) ||
                 blocks.contains(Num(value(room, "id").toDouble()).toString()))
@@ -365,12 +366,12 @@ QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, c
 
 std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto accnt = call.store.cell("select accnt from rsv_src where id = ?", {id}).toDouble();
-    if (call.store.cell("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
+    const auto accnt = call.database.cell("select accnt from rsv_src where id = ?", {id}).toDouble();
+    if (call.database.cell("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
         throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
-    call.store.run("delete from rsv_src where id = ?", {id});
-    updateRoomCount(call, accnt);
-    return loadStay(call.store, accnt);
+    call.database.run("delete from rsv_src where id = ?", {id});
+    updateReservedRoomCount(call, accnt);
+    return loadStay(call.database, accnt);
 }
 
 std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &, const QVariant &, FMasterDto stay,
@@ -379,20 +380,20 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     if (stay.isNew()) {
         ResrvListDto row;
         row.masterRsvSrcId = block;
-        auto roomStay = *loadStay(call.store, createStayForBlockRoom(call, row), false);
+        auto roomStay = *loadStay(call.database, createStayForBlockRoom(call, row), false);
         roomStay.masterGuest = stay.masterGuest;
         roomStay.masterGuest.modifyDatetime = {}; // this timestamp was copied from the reservation
         const auto id = saveStay(call, roomStay);
         copyGuestToReservation(call, id);
-        return loadStay(call.store, id);
+        return loadStay(call.database, id);
     }
-    if (call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
+    if (call.database.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
             .toBool())
         throw notReservedError(call);
     const auto id = saveStay(call, stay);
     setNightPrices(call, id);
     copyGuestToReservation(call, id);
-    return loadStay(call.store, id);
+    return loadStay(call.database, id);
 }
 
 } // namespace
@@ -400,7 +401,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
 void markNoShow(Call &call, double id)
 {
     const bool hasOtherGuests =
-        call.store
+        call.database
             .cell("select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
                   "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
                   "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
@@ -408,7 +409,7 @@ void markNoShow(Call &call, double id)
             .toBool();
     // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
     if (hasOtherGuests)
-        for (const auto &block : call.store.find<RsvSrc>(
+        for (const auto &block : call.database.find<RsvSrc>(
                  "accnt = ? and date(rsv_arr_date) <= (select date(biz_date) from business_day)", {id}))
             for (int room = 0; room < block.rmnum; ++room) {
                 ResrvListDto row;
@@ -419,13 +420,13 @@ void markNoShow(Call &call, double id)
         QStringLiteral("sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from "
                        "business_day)")
             .arg(hasOtherGuests ? " and id <> ?1" : "");
-    call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
-                       missingStaysSql + ')',
-                   {id});
-    const auto rooms = call.store.rows("select id from master_base where " + missingStaysSql, {id});
+    call.database.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
+                          missingStaysSql + ')',
+                      {id});
+    const auto rooms = call.database.rows("select id from master_base where " + missingStaysSql, {id});
     cancelRooms(call, id, "N", missingStaysSql);
     for (const auto &stay : rooms)
-        updateMainGuest(call, value(stay, "id").toDouble());
+        reselectMainGuest(call, value(stay, "id").toDouble());
     updateRoomCountOfSameReservation(call, id);
 }
 
@@ -433,30 +434,30 @@ Methods reservationCallHandlers()
 {
     // Restored stays must pass the same checks as new ones.
     const auto restoreStay = [](Call &call, double id) {
-        const auto stay = call.store.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
+        const auto stay = call.database.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
         if (!stay)
             return;
-        call.store.run("update master_base set sta = 'R' where id = ?", {id});
-        updateMainGuest(call, id);
+        call.database.run("update master_base set sta = 'R' where id = ?", {id});
+        reselectMainGuest(call, id);
         // The main guest may have moved to another room since the cancellation.
-        call.store.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
-                       "master_base r where r.id = master_base.master_id) where id = ?",
-                       {id});
+        call.database.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
+                          "master_base r where r.id = master_base.master_id) where id = ?",
+                          {id});
         try {
             if (!loadMainStay(call, id).rmno.isEmpty())
                 requireFreeRoom(call, id);
         } catch (const CallRejected &) { // another guest has the room now
             if (loadMainStay(call, id).sta == StaySta::IN_HOUSE)
                 throw;
-            call.store.run("update master_base set rmno = '' where sta = 'R' and master_id = (select master_id from "
-                           "master_base where id = ?)",
-                           {id});
+            call.database.run("update master_base set rmno = '' where sta = 'R' and master_id = (select master_id from "
+                              "master_base where id = ?)",
+                              {id});
         }
         if (stay->rsvId != stay->id) {
             setNightPrices(call, id);
             return requireSellableNights(call, id);
         }
-        for (const auto &block : call.store.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
+        for (const auto &block : call.database.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
             requireSellableNights(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
     };
     return {
@@ -468,14 +469,14 @@ Methods reservationCallHandlers()
              for (const auto &room : rooms.split(u',', Qt::SkipEmptyParts)) {
                  ResrvListDto row;
                  row.masterRsvSrcId =
-                     call.store
+                     call.database
                          .cell("select id from rsv_src where accnt = ? and rmtype = (select rmtype from room_no where "
                                "code = ?)",
                                {saved->masterBase.id.toDouble(), room})
                          .toString();
                  assignRoomNumber(call, row, room);
              }
-             return loadStay(call.store, saved->masterBase.id.toDouble());
+             return loadStay(call.database, saved->masterBase.id.toDouble());
          }},
         {"fMasterFacadeService.updateReserve", updateReserve},
         {"fMasterFacadeService.deleteRsvSrc", deleteRsvSrc},
@@ -490,7 +491,7 @@ Methods reservationCallHandlers()
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
          [](Call &call, const QVariant &, const QVariant &, double id) {
-             if (call.store.cell("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
+             if (call.database.cell("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
                      .toBool())
                  throw CallRejected{
                      call.localized("已有客人入住，请取消其余房间",
@@ -500,30 +501,31 @@ Methods reservationCallHandlers()
         {"fMasterFacadeService.recoverResrv",
          [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
              // A reservation that was a no-show is restored with those of its rooms that were marked separately.
-             for (const auto &row : call.store.rows(
+             for (const auto &row : call.database.rows(
                       "select ?1 as id union select id from cancelled_room where rsv_id = ?1 union select g.id from "
                       "master_base r join master_base m on m.rsv_id = r.id join cancelled_room g on g.rsv_id = m.id "
                       "where "
                       "r.id = ?1 and r.sta = 'N'",
                       {id}))
                  restoreStay(call, value(row, "id").toDouble());
-             updateRoomCount(call, id);
+             updateReservedRoomCount(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
-             call.store.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
-             updateMainGuest(call, id);
+             call.database.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
+             reselectMainGuest(call, id);
              updateRoomCountOfSameReservation(call, id);
-             return loadStay(call.store, id);
+             return loadStay(call.database, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
          [restoreStay](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
                  // Restores the stays of all guests of the room.
-                 for (const auto &stay : call.store.rows("select s.id from master_base m join master_base s on "
-                                                         "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
-                                                         "order by s.id <> s.master_id",
-                                                         {id}))
+                 for (const auto &stay :
+                      call.database.rows("select s.id from master_base m join master_base s on "
+                                         "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
+                                         "order by s.id <> s.master_id",
+                                         {id}))
                      restoreStay(call, value(stay, "id").toDouble());
                  updateRoomCountOfSameReservation(call, id.toDouble());
              }

@@ -8,28 +8,28 @@
 void requireExistingRooms(Call &call, const QString &rooms)
 {
     for (const auto &room : rooms.split(u','))
-        if (!call.store.cell("select 1 from room_no where code = ?", {room}).isValid())
+        if (!call.database.cell("select 1 from room_no where code = ?", {room}).isValid())
             throw CallRejected{call.localized("没有这个房间：", "There is no room ") + room};
 }
 
 void setRoomState(Call &call, const QString &rooms, const QString &state)
 {
     requireExistingRooms(call, rooms);
-    const auto closedRooms = call.store.cell(
+    const auto closedRooms = call.database.cell(
         "select group_concat(code) from room_no where find_in_set(code, ?) and room_sta in ('O', 'S')", {rooms});
     if (!closedRooms.toString().isEmpty())
         throw CallRejected{closedRooms.toString() +
                            call.localized(" 房正在维修或锁房，请先解除", " is out of use. Put it back into use first")};
-    call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
+    call.database.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
 }
 
 void markRoomsVacated(Call &call, const QString &rooms)
 {
-    call.store.run("update room_no set room_sta = coalesce((select iif(o.kind = 'OOO', 'O', 'S') from room_out o, "
-                   "business_day b where o.rmno = code and date(b.biz_date) between date(o.begin_date) and "
-                   "date(o.end_date) and code not in (select rmno from master_base where sta = 'I')), 'D') where "
-                   "find_in_set(code, ?)",
-                   {rooms});
+    call.database.run("update room_no set room_sta = coalesce((select iif(o.kind = 'OOO', 'O', 'S') from room_out o, "
+                      "business_day b where o.rmno = code and date(b.biz_date) between date(o.begin_date) and "
+                      "date(o.end_date) and code not in (select rmno from master_base where sta = 'I')), 'D') where "
+                      "find_in_set(code, ?)",
+                      {rooms});
 }
 
 namespace {
@@ -43,7 +43,7 @@ constexpr auto countRoomsByTypeSql =
 QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
-        return call.store
+        return call.database
             .rows("select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
                   "coalesce(sum(rmnum * real_rate), 0) as money from sold_room where " +
                       QLatin1String(condition),
@@ -53,15 +53,15 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     // For a later day, counts the repairs that are planned for it.
     const auto countClosedRooms = [&](const char *state) {
         return QVariantMap{
-            {"rooms",
-             call.store.cell("select count(*) from room_no r, business_day b where iif(date(?1) > date(b.biz_date) and "
-                             "code in (select rmno from room_out), exists (select 1 from room_out where rmno = r.code "
-                             "and iif(kind = 'OOO', 'O', 'S') = ?2 and date(?1) between date(begin_date) and "
-                             "date(end_date)), room_sta = ?2)",
-                             {day, state})}};
+            {"rooms", call.database.cell(
+                          "select count(*) from room_no r, business_day b where iif(date(?1) > date(b.biz_date) and "
+                          "code in (select rmno from room_out), exists (select 1 from room_out where rmno = r.code "
+                          "and iif(kind = 'OOO', 'O', 'S') = ?2 and date(?1) between date(begin_date) and "
+                          "date(end_date)), room_sta = ?2)",
+                          {day, state})}};
     };
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
-        {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.store.cell("select count(*) from room_no")}}},
+        {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.cell("select count(*) from room_no")}}},
         {"维修房", "Out of Order", "1", countClosedRooms("O")},
         {"锁房", "Out of Service", "1", countClosedRooms("S")},
         {"预抵", "Arrivals", "2", countRoomsWhere("sta = 'R' and date(arr) = ?1")},
@@ -85,7 +85,7 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "select t.code, t.code as rmtype, t.descript, t.descript_en, coalesce((select rate1 "
         "from code_ratecode_detail where code = 'RACK' and rmtype = t.code and date = "
         "strftime('%Y-%m-%d 00:00:00', ?1)), t.rate) as rate, min(f.sellable) as "
@@ -98,7 +98,7 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 // included.
 QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
         "f.free, f.sellable) as free from free_room f join room_type t on t.code = f.rmtype where f.day >= date(?1) "
         "and "
@@ -106,11 +106,11 @@ QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
         {value(query, "startDate"), value(query, "isMinSal")});
 }
 
-constexpr auto limitsPerPage = 20;
+constexpr auto overbookingLimitsPerPage = 20;
 
 Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
 {
-    const auto limits = call.store.rows(
+    const auto limits = call.database.rows(
         "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
         "printf('%.2f%%', l.overbook_num * 100.0 / t.quantity) as percent from "
         "rsv_limit l join room_type t on t.code = l.rmtype where (coalesce(?1, '') = '' or l.occ_date >= date(?1)) "
@@ -120,12 +120,12 @@ Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int p
         {query.startDate, query.endDate, query.day, query.roomType});
     Container answer;
     answer.totalRows = int(limits.size());
-    answer.results = limits.mid((std::max(1, page) - 1) * limitsPerPage, limitsPerPage);
+    answer.results = limits.mid((std::max(1, page) - 1) * overbookingLimitsPerPage, overbookingLimitsPerPage);
     return answer;
 }
 
 // SQL query for the days of a period that fall on the selected weekdays.
-constexpr auto limitDaysSql =
+constexpr auto selectedDaysSql =
     "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where "
     "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
     "?3)) ";
@@ -134,7 +134,7 @@ constexpr auto limitDaysSql =
 // the query, if it has any.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
         "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and date(?1) between "
         "date(date_begin) and coalesce(date(date_end), '9999') "
@@ -148,12 +148,12 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
 QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
         "type_descript as descript, type_short_en as descript_en from room_now where " +
-            QString(isVacatedInTimeSql) + " and " + isUsableSql +
+            QString(isVacatedInTimeSql) + " and " + isRoomUsableSql +
             " and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
-            QString(arrivalConflictSql).arg("room_now.code") +
+            QString(conflictingReservationsSql).arg("room_now.code") +
             ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "
             "date(m.arr) = date(?2)), room_sta <> 'R', room_sta, code",
         {value(query, "rmtype"), arrival, departure});
@@ -188,7 +188,7 @@ constexpr auto roomBoardSql =
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
 {
     RealTimeRoomStaPag page;
-    for (const auto &row : call.store.rowsWithFieldNames(roomBoardSql, {text.trimmed()}))
+    for (const auto &row : call.database.rowsWithFieldNames(roomBoardSql, {text.trimmed()}))
         page.rtrs.append(toRecord<RealTimeRoomSta>(row));
     page.updateTime = double(QDateTime::currentMSecsSinceEpoch());
     page.all = int(page.rtrs.size());
@@ -200,8 +200,8 @@ RoomToopTip findRoomToopTip(Call &call, const QString &enteredRoom)
 {
     RoomToopTip tip;
     const auto room =
-        call.store.cell("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
-    const auto stays = call.store.rowsWithFieldNames(
+        call.database.cell("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
+    const auto stays = call.database.rowsWithFieldNames(
         "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
         "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "
         "company_base b on b.id = "
@@ -212,17 +212,17 @@ RoomToopTip findRoomToopTip(Call &call, const QString &enteredRoom)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
     const bool isChinese = call.locale.startsWith("zh");
     const auto closures =
-        call.store.rowsWithFieldNames("select o.rmno, o.begin_date as arr, o.end_date as dep, "
-                                      "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
-                                      "o.remark from room_out o left join code_reason c on c.code = o.reason "
-                                      "where o.rmno = ?1 union all select t.rmno, null, null, "
-                                      "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
-                                      "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
-                                      {room, isChinese});
+        call.database.rowsWithFieldNames("select o.rmno, o.begin_date as arr, o.end_date as dep, "
+                                         "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
+                                         "o.remark from room_out o left join code_reason c on c.code = o.reason "
+                                         "where o.rmno = ?1 union all select t.rmno, null, null, "
+                                         "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
+                                         "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
+                                         {room, isChinese});
     for (const auto &closure : closures)
         tip.lrid.append(toRecord<RoomItemDto>(closure));
     const auto details =
-        call.store
+        call.database
             .rows("select rmtype, remark, (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
                   "from code_base where parent_code = 'room_feature' and "
                   "find_in_set(code, room_no.feature)) as feature from room_no where code = ?1",
@@ -237,7 +237,7 @@ RoomToopTip findRoomToopTip(Call &call, const QString &enteredRoom)
 // Ends the current repair of a room. Later ones stay planned.
 void endRepair(Call &call, const QString &room)
 {
-    call.store.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')", {room});
+    call.database.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')", {room});
 }
 
 // Takes a room out of use. Rejected while a guest is in the room. A repair that begins by today replaces the current
@@ -246,26 +246,27 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
                    const QString &reason, const QString &remark)
 {
     requireExistingRooms(call, room);
-    if (call.store
+    if (call.database
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', "
                   "'+1 day')) > date(?2)",
                   {room, begin})
             .toBool())
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
     if (begin.date() <= QDate::currentDate()) {
-        call.store.run("update room_no set room_sta = ? where code = ?", {kind == u"OOO" ? "O" : "S", room});
+        call.database.run("update room_no set room_sta = ? where code = ?", {kind == u"OOO" ? "O" : "S", room});
         endRepair(call, room);
     }
-    call.store.run("insert into room_out(rmno, begin_date, end_date, kind, reason, remark) values (?, ?, ?, ?, ?, ?)",
-                   {room, begin, end, kind, reason, remark});
+    call.database.run(
+        "insert into room_out(rmno, begin_date, end_date, kind, reason, remark) values (?, ?, ?, ?, ?, ?)",
+        {room, begin, end, kind, reason, remark});
 }
 
 // Returns housekeeping's requests: the open ones and those of today, or all of another day.
-QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const TextOrNull &record,
-                                             const TextOrNull &day)
+QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &, const TextOrNull &record,
+                                                    const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
-    for (const auto &row : call.store.rowsWithFieldNames(
+    for (const auto &row : call.database.rowsWithFieldNames(
              "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
              "m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
              "m.grp_accnt, p.name as group_name, b.name as credit_company, "
@@ -279,12 +280,12 @@ QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const
     return requests;
 }
 
-void saveRoomChecks(Call &call, const QVariantList &requests)
+void saveRoomCheckRequests(Call &call, const QVariantList &requests)
 {
     for (auto check : toRecords<RoomCheck>(requests)) {
         if (check.isNew())
             check.createDatetime2 = check.createDatetime;
-        call.store.save(check);
+        call.database.save(check);
     }
 }
 
@@ -330,35 +331,37 @@ Methods roomCallHandlers()
         {"superRoomFacadeService.findRoomTypeRsvLimit",
          [](Call &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(
-                 call.store
+                 call.database
                      .rowsWithFieldNames(
                          "select is_controlled as is_room_globle_control, number as room_globle_overbook_num "
                          "from house_limit")
                      .value(0));
-             quantities.roomTypes = call.store.find<RoomType>("is_halt = 'F'");
+             quantities.roomTypes = call.database.find<RoomType>("is_halt = 'F'");
              return quantities;
          }},
         {"superRoomFacadeService.updateRmtypeControlNumDto",
          [](Call &call, const RmtypeControlNumDto &quantities) {
              for (const auto &type : quantities.roomTypes)
-                 call.store.run("update room_type set over_quan = ?, modify_user = ? where code = ?",
-                                {type.overQuan, call.session->userCode, type.code});
-             call.store.run("update house_limit set is_controlled = ?, number = ?",
-                            {quantities.isRoomGlobleControl, quantities.roomGlobleOverbookNum});
+                 call.database.run("update room_type set over_quan = ?, modify_user = ? where code = ?",
+                                   {type.overQuan, call.session->userCode, type.code});
+             call.database.run("update house_limit set is_controlled = ?, number = ?",
+                               {quantities.isRoomGlobleControl, quantities.roomGlobleOverbookNum});
          }},
         {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](Call &) {}},
         {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findRsvLimits},
         {"superRoomFacadeService.saveOrUpdateRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
-             call.store.run(QByteArray(limitDaysSql) + "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
-                                                       "overbook_num) select day, ?4, ?5, ?6 from wanted",
-                            {limit.startDate, limit.endDate, limit.day, limit.roomType, limit.roomClass,
-                             limit.overBookingNum.toInt()});
+             call.database.run(QByteArray(selectedDaysSql) +
+                                   "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
+                                   "overbook_num) select day, ?4, ?5, ?6 from wanted",
+                               {limit.startDate, limit.endDate, limit.day, limit.roomType, limit.roomClass,
+                                limit.overBookingNum.toInt()});
          }},
         {"superRoomFacadeService.deleteRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
-             call.store.run(QByteArray(limitDaysSql) + "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
-                            {limit.startDate, limit.endDate, limit.day, limit.roomType});
+             call.database.run(QByteArray(selectedDaysSql) +
+                                   "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
+                               {limit.startDate, limit.endDate, limit.day, limit.roomType});
          }},
         {"fRoomFacadeService.checkDirtyRooms",
          cell("select code from room_now where code = ?3 and room_sta = 'D' and occ_sta = 'V'")},
@@ -368,38 +371,39 @@ Methods roomCallHandlers()
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
         {"fRoomFacadeService.updateRoomStaOSForCancel",
          [](Call &call, const QString &room, const QString &state) {
-             call.store.run("update room_no set room_sta = ? where code = ? and room_sta in ('O', 'S')", {state, room});
+             call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('O', 'S')",
+                               {state, room});
              endRepair(call, room);
          }},
         {"fRoomFacadeService.saveRoomStaTMP",
          [](Call &call, const QString &room, const QString &reason, const QString &remark) {
              requireExistingRooms(call, room);
-             call.store.run("insert or replace into room_tmp(rmno, reason, remark) values (?, ?, ?)",
-                            {room, reason, remark});
+             call.database.run("insert or replace into room_tmp(rmno, reason, remark) values (?, ?, ?)",
+                               {room, reason, remark});
          }},
         {"fRoomFacadeService.updateRoomStaTMPForCancel",
          [](Call &call, const QString &room, const QString &state) {
-             call.store.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D') and code in "
-                            "(select rmno from room_tmp)",
-                            {state, room});
-             call.store.run("delete from room_tmp where rmno = ?", {room});
+             call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D') and code in "
+                               "(select rmno from room_tmp)",
+                               {state, room});
+             call.database.run("delete from room_tmp where rmno = ?", {room});
          }},
         {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
 
-        {"roomCheckReportFacadeService.findRoomCheckReportInfoDtoBySql", findRoomChecks},
-        {"roomCheckReportFacadeService.addRoomCheck", saveRoomChecks},
-        {"roomCheckReportFacadeService.updateRoomCheck", saveRoomChecks},
+        {"roomCheckReportFacadeService.findRoomCheckReportInfoDtoBySql", findRoomCheckRequests},
+        {"roomCheckReportFacadeService.addRoomCheck", saveRoomCheckRequests},
+        {"roomCheckReportFacadeService.updateRoomCheck", saveRoomCheckRequests},
         {"qroomFacadeService.updateQroomClearByIds",
          [](Call &call, const QStringList &requests) {
              for (const auto &id : requests)
-                 call.store.run("update room_check set sta = 'O' where id = ?", {id});
+                 call.database.run("update room_check set sta = 'O' where id = ?", {id});
          }},
 
         // Returns the rates for day use, with their prices by the hour.
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
-             return call.store.rowsWithFieldNames(
+             return call.database.rowsWithFieldNames(
                  "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
                  "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "
                  "code_ratecode c on c.code = d.code where coalesce(?1, '') in ('', d.rmtype) group by c.code",

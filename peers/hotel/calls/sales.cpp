@@ -21,13 +21,13 @@ double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList
     for (auto line : payments + QVariantList{charge}) {
         auto row = toMap(line);
         row.insert({{"closeFlag", "B"}, {"closeId", number}});
-        payFromCard(call, row);
+        chargeMemberCard(call, row);
         postFolioLine(call, row);
     }
     for (const auto &article : articles) {
         auto row = toMap(article);
         row["closeId"] = number;
-        call.store.upsert("account_article", row);
+        call.database.upsert("account_article", row);
     }
     return number;
 }
@@ -35,8 +35,8 @@ double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList
 // Reverses all lines of a sale, and removes the sale from the list.
 void undoSale(Call &call, const AccountDto &request)
 {
-    const auto lines = call.store.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'",
-                                                {request.accnt.toDouble()});
+    const auto lines = call.database.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'",
+                                                   {request.accnt.toDouble()});
     if (lines.isEmpty())
         throw CallRejected{call.localized("没有这笔销售", "There is no such sale")};
     for (auto line : lines) {
@@ -45,19 +45,20 @@ void undoSale(Call &call, const AccountDto &request)
         line.charge = -line.charge;
         line.pay = -line.pay;
         line.closeFlag = "C";
-        payFromCard(call, toMap(QVariant::fromValue(line)));
+        chargeMemberCard(call, toMap(QVariant::fromValue(line)));
         postFolioLine(call, toMap(QVariant::fromValue(line)));
     }
-    call.store.run("update account set close_flag = 'C' where close_id = ?", {request.accnt.toDouble()});
+    call.database.run("update account set close_flag = 'C' where close_id = ?", {request.accnt.toDouble()});
 }
 
 // Payments by a card terminal are recognized by their remark.
-QVariantList cardPayments(Call &call, const QString &closeId)
+QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
 {
     QVariantList payments;
-    for (const auto &line : call.store.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark "
-                                                     "like 'A:%' and id not in (select id from cancelled_card_payment)",
-                                                     {closeId.toDouble()})) {
+    for (const auto &line :
+         call.database.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark "
+                                     "like 'A:%' and id not in (select id from cancelled_card_payment)",
+                                     {closeId.toDouble()})) {
         const auto fields = line.taRemark.mid(2).split(u';');
         payments.append(QVariantMap{{"type", "A"},
                                     {"id", line.id.toString()},
@@ -80,7 +81,7 @@ Methods saleCallHandlers()
     return {
         {"fAccountSubFacade.updateBusinessCheckOutMivo", postArticleSale},
         {"accountSubFacade.revocationCheckOutPayClient", undoSale},
-        {"fyFacadeService.listAcountPayByCloseId", cardPayments},
+        {"fyFacadeService.listAcountPayByCloseId", listCardTerminalPayments},
         {"fAccountFacade.listAccountArticleClosed",
          rows("select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
               "d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "

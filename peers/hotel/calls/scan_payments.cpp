@@ -6,10 +6,10 @@ namespace {
 
 // Returns the payments that the payment channel has completed, but that aren't posted to any folio yet. `kind` is the
 // type of the log entries; pre-authorisations have a separate type.
-QVariantList listMissingPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind,
-                                 const QString &account, const QString &channel = "", const QString &accountType = "")
+QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind,
+                                  const QString &account, const QString &channel = "", const QString &accountType = "")
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
         "create_datetime >= ? and create_datetime < ? and (?4 = '' or scan_channel = ?4) and "
         "(?5 = '' or accnt_type = ?5) and (coalesce(?6, '') = '' or accnt = ?6) order by "
@@ -17,58 +17,58 @@ QVariantList listMissingPayments(Call &call, const QDateTime &from, const QDateT
         {kind, from, to, channel, accountType, account});
 }
 
-void postUnpostedScans(Call &call, const QVariant &, const QVariant &, double account)
+void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, double account)
 {
     for (const auto &scan :
-         call.store.rowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
-                                       "and accnt_type = 'FO' and master_id = ?",
-                                       {account})) {
+         call.database.rowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
+                                          "and accnt_type = 'FO' and master_id = ?",
+                                          {account})) {
         postFolioLine(call, {{"accnt", account},
-                             {"taCode", paymentCodeOfScan(call, scan)},
+                             {"taCode", phonePaymentCode(call, scan)},
                              {"pay", value(scan, "totalFee")},
                              {"taRemark", value(scan, "hotelOutId")},
                              {"genDate", value(scan, "createDatetime")}});
-        call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
+        call.database.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
     }
 }
 
 } // namespace
 
-QString paymentCodeOfScan(Call &call, const QVariant &scan)
+QString phonePaymentCode(Call &call, const QVariant &scan)
 {
     return readHotelOption(call, "scanpay",
                            value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
 }
 
-Methods scanPaymentCallHandlers()
+Methods phonePaymentCallHandlers()
 {
     return {
         {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &channel, const QString &status, const TextOrNull &account, const QString &accountType) {
-             return listMissingPayments(call, from, to, status, account, channel, accountType);
+             return listUnpostedPayments(call, from, to, status, account, channel, accountType);
          }},
         {"accreditFacadeService.findAlipayAuthLog",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &status, const TextOrNull &account) {
-             return listMissingPayments(call, from, to, status.section('_', 0, 0), account);
+             return listUnpostedPayments(call, from, to, status.section('_', 0, 0), account);
          }},
         {"accreditFacadeService.checkAlipayAccredit",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
-             call.store.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
+             call.database.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
              return QString("SUCCESS");
          }},
-        {"fAccountFacade.getLastScan", postUnpostedScans},
+        {"fAccountFacade.getLastScan", postUnpostedPhonePayments},
         // The log of the refund contains the id of the payment's line.
         {"fAccountFacade.findAccountByHotelOutId",
          [](Call &call, const QVariant &, const QVariant &, const QString &number) {
-             return call.store.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",
-                                             {number});
+             return call.database.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",
+                                                {number});
          }},
         {"fAccountFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double line) {
-             call.store.run("update scan_log set posted = 1 where account_id = ?", {line});
+             call.database.run("update scan_log set posted = 1 where account_id = ?", {line});
              return QVariantMap{{"status", "SUCCESS"}};
          }},
     };

@@ -5,7 +5,7 @@
 
 int nextSettlementNumber(Call &call)
 {
-    return call.store
+    return call.database
         .cell("insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
               "close_id from account union all select close_id from departure) returning id")
         .toInt();
@@ -25,7 +25,7 @@ namespace {
 // separately.
 QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
-    return call.store
+    return call.database
         .cell(QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
                              "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
                              "in (%1)")
@@ -43,8 +43,8 @@ QString affectedLinesSql(Call &call, const FolioRequest &request)
 
 QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
 {
-    const auto lines = call.store.find<Account>("id in (" + FolioRequest::joinIds(ids) +
-                                                ") and coalesce(close_flag, '') = '' order by id");
+    const auto lines = call.database.find<Account>("id in (" + FolioRequest::joinIds(ids) +
+                                                   ") and coalesce(close_flag, '') = '' order by id");
     if (ids.isEmpty() || lines.size() != ids.size())
         throw CallRejected{call.localized("有账目已结账、已冲账或已转出，请刷新后再试",
                                           "Some entries are settled, reversed or transferred already")};
@@ -78,7 +78,7 @@ QString getChargeAndPay(Call &call, const AccountDto &account)
     const auto request = FolioRequest::fromDto(account);
     if (request.lines.isEmpty())
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
-    return call.store
+    return call.database
         .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
               affectedLinesSql(call, request))
         .toString();
@@ -87,7 +87,7 @@ QString getChargeAndPay(Call &call, const AccountDto &account)
 void requireZeroBalance(Call &call, const QString &lines)
 {
     const auto balance =
-        call.store.cell("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
+        call.database.cell("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
     if (balance != 0)
         throw CallRejected{call.localized("账未结平，余额 ", "Not settled: the balance is ") +
                            QString::number(balance, 'f', 2)};
@@ -98,7 +98,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
     QStringList questions;
     const auto requested = FolioRequest::fromDto(request).accounts;
     const auto accounts = accountsOfSharers(call, requested);
-    for (const auto &room : call.store.rows(
+    for (const auto &room : call.database.rows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
              "from master_base m join room_stay r using (id) where m.rmno <> '' and m.rsv_class <> 'D' and "
              "date(r.until) > date('now', 'localtime') and id in (" +
@@ -107,15 +107,15 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
             value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
             value(room, "nights").toString() +
             call.localized(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
-    for (const auto &account :
-         call.store.rows("select g.name, date(m.dep) as day from master_base m join master_guest g using (id) where "
-                         "m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
-                         accounts + ')'))
+    for (const auto &account : call.database.rows(
+             "select g.name, date(m.dep) as day from master_base m join master_guest g using (id) where "
+             "m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
+             accounts + ')'))
         questions.append(
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
             value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
     // All guests of a room check out together. Warn about guests who booked longer and aren't in the request.
-    for (const auto &guest : call.store.rows(
+    for (const auto &guest : call.database.rows(
              QStringLiteral(
                  "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
                  "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
@@ -133,29 +133,30 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 // Checks out the accounts. Their rooms become free and have to be cleaned.
 void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, int number)
 {
-    call.store.run("insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" +
-                       accounts + ')',
-                   {number});
-    const auto rooms = call.store.cell(
+    call.database.run(
+        "insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" + accounts +
+            ')',
+        {number});
+    const auto rooms = call.database.cell(
         "select group_concat(distinct rmno) from master_base where sta = 'I' and id in (" + accounts + ')');
     if (sta == "O")
-        call.store.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
-                       accounts + ')');
-    call.store.run("update master_base set dep = iif(sta = 'I', now(), dep), sta = ? where sta in ('I', 'S') and id "
-                   "in (" +
-                       accounts + ')',
-                   {sta});
+        call.database.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
+                          accounts + ')');
+    call.database.run("update master_base set dep = iif(sta = 'I', now(), dep), sta = ? where sta in ('I', 'S') and id "
+                      "in (" +
+                          accounts + ')',
+                      {sta});
     markRoomsVacated(call, rooms.toString());
     for (const auto &account : accounts.split(u','))
-        updateMainGuest(call, account.toDouble());
+        reselectMainGuest(call, account.toDouble());
 }
 
 int settleLines(Call &call, const QString &lines)
 {
     requireZeroBalance(call, lines);
     const auto number = nextSettlementNumber(call);
-    call.store.run("update account set close_flag = 'B', close_id = ?, modify_datetime = now() where " + lines,
-                   {number});
+    call.database.run("update account set close_flag = 'B', close_id = ?, modify_datetime = now() where " + lines,
+                      {number});
     return number;
 }
 
@@ -163,12 +164,14 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 {
     const FolioRequest request{FolioRequest::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
-    if (!call.store.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')').toBool()) {
+    if (!call.database.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
+             .toBool()) {
         // The account has a late charge, or the deposit of a cancelled reservation.
-        if (call.store.cell("select 1 from account where " + affectedLinesSql(call, request)).toBool())
+        if (call.database.cell("select 1 from account where " + affectedLinesSql(call, request)).toBool())
             return settleLines(call, affectedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
-        const auto closeId = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
+        const auto closeId =
+            call.database.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
         if (closeId.toInt() > 0)
             return closeId.toDouble();
         throw CallRejected{call.localized("客人不在店", "The guest is not in house")};
@@ -192,35 +195,36 @@ void checkOutUnpaid(Call &call, const AccountDto &request)
     checkOutAccounts(call, accounts, "S", 0);
 }
 
-QVariantMap prepareMarketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
+QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay)
 {
     requireMarketplaceGuarantee(call, stay);
     const auto accounts = accountsOfSharers(call, {stay});
     postChargesDueOnDeparture(call, accounts);
     return {{"accounts", accounts},
-            {"balance", call.store.cell("select round(total(charge) - total(pay), 2) from account where "
-                                        "coalesce(close_flag, '') = '' and accnt in (" +
-                                        accounts + ')')}};
+            {"balance", call.database.cell("select round(total(charge) - total(pay), 2) from account where "
+                                           "coalesce(close_flag, '') = '' and accnt in (" +
+                                           accounts + ')')}};
 }
 
-void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
-                         double balance)
+void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
+                                double balance)
 {
-    const auto bill = prepareMarketplaceBill(call, {}, {}, stay);
+    const auto bill = prepareMarketplaceCheckOut(call, {}, {}, stay);
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
     if (balance != 0)
-        postFolioLine(call, {{"accnt", stay},
-                             {"taCode", call.store.cell("select code from code_transaction where cat_posting = 'TA'")},
-                             {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
-                             {"pay", balance}});
+        postFolioLine(call,
+                      {{"accnt", stay},
+                       {"taCode", call.database.cell("select code from code_transaction where cat_posting = 'TA'")},
+                       {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
+                       {"pay", balance}});
     checkOut(call, {}, Num(stay).toString());
 }
 
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioRequest::fromDto(request).closeId.toDouble();
-    if (!call.store
+    if (!call.database
              .cell("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
                    "where close_id = ?1 and ?1 > 0",
                    {number})
@@ -228,7 +232,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
     // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
     // these rooms has left since, because the folio of that guest would no longer be settled.
-    for (const auto &departed : call.store.rows(
+    for (const auto &departed : call.database.rows(
              "select trim(m.rmno || ' ' || g.name) as name, m.sta from account a join master_base m on m.id = a.accnt "
              "join master_guest g on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists "
              "(select 1 from departure d where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > "
@@ -239,16 +243,16 @@ void revocationCheckOut(Call &call, const AccountDto &request)
             (value(departed, "sta") == QVariant("S")
                  ? call.localized(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
                  : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
-    call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
-                   {number});
-    call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
-                   "and d.close_id = ?",
-                   {number});
+    call.database.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
+                      {number});
+    call.database.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
+                      "and d.close_id = ?",
+                      {number});
     // Rejects the undo if another guest has the room on one of the nights.
     for (const auto &stay :
-         call.store.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
+         call.database.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
         undoCheckOut(call, value(stay, "id").toDouble());
-    call.store.run("delete from departure where close_id = ?", {number});
+    call.database.run("delete from departure where close_id = ?", {number});
 }
 
 // Posts a reversal for each of the lines. The lines and their reversals are closed, so that they aren't part of a later
@@ -263,17 +267,18 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
         reversal.closeFlag = "C";
         reversal.closeId = number;
         reversal.reason = reason;
-        payFromCard(call, toMap(QVariant::fromValue(reversal)));
+        chargeMemberCard(call, toMap(QVariant::fromValue(reversal)));
         postLineCopy(call, reversal);
-        call.store.run("update account set act_flag = 'CO', close_flag = 'C', close_id = ? where id = ?",
-                       {number, line.id.toDouble()});
+        call.database.run("update account set act_flag = 'CO', close_flag = 'C', close_id = ? where id = ?",
+                          {number, line.id.toDouble()});
     }
 }
 
 void transferLines(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
                    const QStringList &lines, const QString &remark)
 {
-    const auto target = call.store.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
+    const auto target =
+        call.database.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
     if (target.isNew())
         throw CallRejected{call.localized("对方账户不能入账", "Nothing can be posted to the other account")};
     const auto number = nextSettlementNumber(call);
@@ -297,9 +302,9 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
         reversal.closeId = number;
         reversal.reason = reason;
         postLineCopy(call, reversal);
-        call.store.run("update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', "
-                       "close_id = ? where id = ?",
-                       {target.id.toDouble(), number, line.id.toDouble()});
+        call.database.run("update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', "
+                          "close_id = ? where id = ?",
+                          {target.id.toDouble(), number, line.id.toDouble()});
     }
 }
 
@@ -324,11 +329,11 @@ void splitAccount(Call &call, const AccountDto &account)
     newLine.splitFlag = "T";
     newLine.splitUser = call.session->userCode;
     newLine.splitCashier = call.session->shift;
-    const auto id = call.store.upsert("account", toMap(QVariant::fromValue(newLine)));
-    call.store.run("update account set create_user = ? where id = ?", {line.createUser, id});
-    call.store.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
-                       .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
-                   {(amount - splitAmount).toDouble(), line.id.toDouble()});
+    const auto id = call.database.upsert("account", toMap(QVariant::fromValue(newLine)));
+    call.database.run("update account set create_user = ? where id = ?", {line.createUser, id});
+    call.database.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
+                          .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
+                      {(amount - splitAmount).toDouble(), line.id.toDouble()});
 }
 
 } // namespace
@@ -342,8 +347,8 @@ Methods settlementCallHandlers()
         {"accountSubFacade.anticipatedCheckOut", anticipatedCheckOut},
         {"accountSubFacade.addRoomChargeAndsuspend", checkOutUnpaid},
         {"accountSubFacade.revocationCheckOut", revocationCheckOut},
-        {"fAccountSubFacade.findTaoBaoFaceResrvListAndBalance", prepareMarketplaceBill},
-        {"fAccountSubFacade.updateCheckOutTaoBaoFace", marketplaceCheckOut},
+        {"fAccountSubFacade.findTaoBaoFaceResrvListAndBalance", prepareMarketplaceCheckOut},
+        {"fAccountSubFacade.updateCheckOutTaoBaoFace", checkOutThroughMarketplace},
         {"accountSubFacade.splitAccount", splitAccount},
         {"fAccountFacade.balanceAccountReason", reverseLines},
         {"fAccountFacade.transferAccount", transferLines},

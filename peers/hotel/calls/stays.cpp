@@ -7,9 +7,10 @@
 
 MasterBase loadMainStay(Call &call, double id)
 {
-    auto main = call.store.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
+    auto main = call.database.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
-    if (const auto period = call.store.rows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
+    if (const auto period =
+            call.database.rows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
         period.isValid()) {
         main.arr = value(period, "arr").toDateTime();
         main.dep = value(period, "dep").toDateTime();
@@ -35,22 +36,23 @@ void requireFreeRoom(Call &call, double id)
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
     const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()};
-    if (!call.store.cell("select " + QString(isUsableSql) + " from room_no where code = ?1", arguments).toBool())
+    if (!call.database.cell("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments).toBool())
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
-    if (call.store
+    if (call.database
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
                   "date('now', 'localtime') or date(dep) > date(?2))",
                   arguments)
             .toBool())
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
-    if (call.store.cell(QString(arrivalConflictSql).arg("?1") + " and m.master_id <> ?4", arguments).toBool())
+    if (call.database.cell(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments)
+            .toBool())
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
-void updateMainGuest(Call &call, double id)
+void reselectMainGuest(Call &call, double id)
 {
     const auto mainGuestIds =
-        call.store
+        call.database
             .rows("select m.master_id as old, (select s.id from master_base s where s.master_id = m.master_id and "
                   "s.sta <> 'D' order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main from "
                   "master_base m where m.id = ?",
@@ -60,11 +62,11 @@ void updateMainGuest(Call &call, double id)
     if (newMain.isNull() || oldMain == newMain)
         return;
     const auto runStatement = [&](const char *statement) {
-        call.store.run(QString::fromLatin1(statement), {oldMain, newMain});
+        call.database.run(QString::fromLatin1(statement), {oldMain, newMain});
     };
     // The prices of a day use don't apply to a guest who stays for nights.
     const bool sharesRate =
-        call.store
+        call.database
             .cell("select (select rsv_class from master_base where id = ?1) is 'D' = ((select rsv_class from "
                   "master_base where id = ?2) is 'D')",
                   {oldMain, newMain})
@@ -72,14 +74,14 @@ void updateMainGuest(Call &call, double id)
     const QString sharedColumns =
         QString("rmno, rmtype, up_rmtype") +
         (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
-    call.store.run("update master_base set (" + sharedColumns + ") = (select " + sharedColumns +
-                       " from master_base where id = ?1) where id = ?2",
-                   {oldMain, newMain});
+    call.database.run("update master_base set (" + sharedColumns + ") = (select " + sharedColumns +
+                          " from master_base where id = ?1) where id = ?2",
+                      {oldMain, newMain});
     const QString futureNights(" and rsv_date >= (select biz_date from business_day)");
-    call.store.run("delete from rsv_rate where rsv_src_id = ?" + futureNights, {newMain});
+    call.database.run("delete from rsv_rate where rsv_src_id = ?" + futureNights, {newMain});
     if (sharesRate)
-        call.store.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + futureNights,
-                       {oldMain, newMain});
+        call.database.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + futureNights,
+                          {oldMain, newMain});
     // The fixed charges of guests who have already checked out aren't moved.
     runStatement(
         "update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
@@ -102,7 +104,7 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
     loadPart(stay.masterStalog);
     loadPart(stay.masterSub);
     if (links)
-        stay.valueMap = staySummary(store, id);
+        stay.valueMap = staySummaryTexts(store, id);
     stay.discountNo = stay.masterBase.promotion;
     stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
     const auto appendStays = [&](const char *condition, QList<FMasterDto> &list) {
@@ -130,7 +132,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
     // Only the folio changes these sums.
-    const auto saved = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
+    const auto saved = call.database.first<MasterBase>("id = ?", {base.id.orZero()});
     base.charge = saved ? saved->charge : 0;
     base.pay = saved ? saved->pay : 0;
     if (!base.bizDate.isValid())
@@ -138,15 +140,15 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     if (!main.isSet() && base.masterId > 0)
         main = base.masterId;
     // A guest who shares a room belongs to its party.
-    base.linkId = call.store.cell("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
-    call.store.save(base);
+    base.linkId = call.database.cell("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
+    call.database.save(base);
     const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
-    call.store.save(stay.masterGuest);
-    call.store.save(stay.masterStalog);
-    call.store.save(stay.masterSub);
+    call.database.save(stay.masterGuest);
+    call.database.save(stay.masterStalog);
+    call.database.save(stay.masterSub);
     if (!main.isSet())
         main = id;
-    call.store.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
+    call.database.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
     markPoliceRecordsDone(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)
         saveStay(call, sharer, id);
@@ -155,11 +157,11 @@ double saveStay(Call &call, FMasterDto stay, Num main)
 
 void undoCheckOut(Call &call, double id)
 {
-    updateMainGuest(call, id);
+    reselectMainGuest(call, id);
     // The room may have been taken out of use since.
-    call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
-                   "room_sta in ('O', 'S')",
-                   {id});
+    call.database.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
+                      "room_sta in ('O', 'S')",
+                      {id});
     requireFreeRoom(call, id);
     setNightPrices(call, id);
     updateReservationDates(call, id);
@@ -168,7 +170,7 @@ void undoCheckOut(Call &call, double id)
 // Returns the reservation of a room if it is the only room of that reservation.
 static QVariant findSingleRoomReservation(Call &call, double room)
 {
-    return call.store.cell(
+    return call.database.cell(
         "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
         "l.id = ? and l.master_id = l.id and l.sta in ('R', 'I') and m.rmnum = 1 and m.rsv_class <> 'G'",
         {room});
@@ -176,42 +178,43 @@ static QVariant findSingleRoomReservation(Call &call, double room)
 
 void copyGuestToReservation(Call &call, double room)
 {
-    const auto reservationGuest = call.store.first<MasterGuest>("id = ?", {findSingleRoomReservation(call, room)});
-    auto guest = call.store.first<MasterGuest>("id = ?", {room});
+    const auto reservationGuest = call.database.first<MasterGuest>("id = ?", {findSingleRoomReservation(call, room)});
+    auto guest = call.database.first<MasterGuest>("id = ?", {room});
     if (!guest || !reservationGuest || guest->name.isEmpty())
         return;
     guest->id = reservationGuest->id;
     guest->modifyDatetime = {};
     // If another person has made the reservation, keeps the telephone number of this person.
     if (!guest->mobile.isEmpty() && guest->mobile != reservationGuest->mobile)
-        call.store.run("update master_base set mobile = ?2 where id = ?1 and mobile = '' and rsv_man <> ?3",
-                       {reservationGuest->id.toDouble(), reservationGuest->mobile, guest->name});
+        call.database.run("update master_base set mobile = ?2 where id = ?1 and mobile = '' and rsv_man <> ?3",
+                          {reservationGuest->id.toDouble(), reservationGuest->mobile, guest->name});
     // The reservation must keep a telephone number.
     for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone})
         if ((*guest.*number).isEmpty())
             *guest.*number = *reservationGuest.*number;
-    call.store.save(*guest);
+    call.database.save(*guest);
 }
 
 void checkInReservedStay(Call &call, double id)
 {
     // A reservation without a room may already have messages for the guest.
-    call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
-                   {id, findSingleRoomReservation(call, id)});
-    const auto runStatement = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
+    call.database.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
+                      {id, findSingleRoomReservation(call, id)});
+    const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {id}); };
     // Separates the room's guests who have already left from those who are arriving now.
     runStatement(
         "update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
         "master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l where master_id = "
         "l.room and sta in ('O', 'S', 'T')");
     // An early arrival needs, and pays for, the room from today on.
-    const bool isEarly = call.store.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
+    const bool isEarly =
+        call.database.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
     // The others in the room who are due by then arrive with the main guest.
     runStatement(
         "update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
         "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
         "where id = ?1 and sta = 'R')))");
-    updateMainGuest(call, id);
+    reselectMainGuest(call, id);
     requireFreeRoom(call, id);
     if (isEarly)
         setNightPrices(call, id);
@@ -220,26 +223,26 @@ void checkInReservedStay(Call &call, double id)
 void markPoliceRecordsDone(Call &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
-        call.store.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
+        call.database.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
 }
 
 void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
 {
     const auto id =
-        call.store.cell("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
+        call.database.cell("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
             .toDouble();
     // After the departure, prices don't change any more.
-    if (!call.store.cell("select 1 from priced_unit where id = ?", {id}).toBool())
+    if (!call.database.cell("select 1 from priced_unit where id = ?", {id}).toBool())
         return;
     // A changed rate code or price applies to all nights to come.
     const bool isKnown =
-        call.store
+        call.database
             .cell("select 1 from next_night n join priced_unit p on p.id = n.rsv_src_id where p.id = ? and "
                   "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
                   {id})
             .toBool();
     const auto runStatement = [&](const char *statement) {
-        call.store.run(QString::fromLatin1(statement), {id, isKnown});
+        call.database.run(QString::fromLatin1(statement), {id, isKnown});
     };
     runStatement(
         "delete from rsv_rate where rsv_src_id = ?1 and (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date "
@@ -260,8 +263,8 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         "d.rmtype = w.paid_rmtype and d.date >= w.arr and d.date < w.dep where not exists (select 1 from rsv_rate "
         "where rsv_src_id = ?1 and type = 'RMFEE' and rsv_date = d.date)");
     for (const auto &night : agreed)
-        call.store.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
-                       {night.realRate, id, night.rsvDate});
+        call.database.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
+                          {night.realRate, id, night.rsvDate});
     runStatement(
         "update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
         "where "
@@ -274,7 +277,7 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         "'RMFEE_AD', '20' from rsv_rate r join priced_unit p on p.id = r.rsv_src_id join market_activity a on a.code = "
         "p.mktact_code where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
         "r.type = 'RMFEE'");
-    updateDisplayedPrices(call.store);
+    updateDisplayedPrices(call.database);
 }
 
 void updateDisplayedPrices(HotelDatabase &store)
@@ -293,9 +296,9 @@ void updateDisplayedPrices(HotelDatabase &store)
 
 void updateReservationDates(Call &call, double id)
 {
-    const auto reservation = call.store.cell("select rsv_id from master_base where id = ?", {id});
+    const auto reservation = call.database.cell("select rsv_id from master_base where id = ?", {id});
     const auto runStatement = [&](const char *statement) {
-        call.store.run(QString::fromLatin1(statement), {reservation});
+        call.database.run(QString::fromLatin1(statement), {reservation});
     };
     // Once each room of a block has its own stay, the block takes over their dates.
     runStatement(
@@ -305,7 +308,7 @@ void updateReservationDates(Call &call, double id)
         "l.block "
         "= rsv_src.id and rmnum = 0");
     // Otherwise a guest who returns a room to the block would pay for an additional night.
-    for (const auto &block : call.store.rows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
+    for (const auto &block : call.database.rows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
     runStatement(
         "update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
@@ -320,14 +323,14 @@ void updateReservationDates(Call &call, double id)
         "update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date from "
         "(select arr, cutoff_date from master_base where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
         "where id = ?1 and rsv_id = id and rmnum = 1");
-    updateDisplayedPrices(call.store);
+    updateDisplayedPrices(call.database);
 }
 
 namespace {
 
 // The SQL conditions of the front-desk lists: four of the home screen, then nine of the lists screen. The unsettled
 // list includes guests with a balance who have left, were cancelled or didn't arrive.
-constexpr const char *listConditions[] = {
+constexpr const char *frontDeskListConditions[] = {
     "",
     "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
@@ -343,9 +346,9 @@ constexpr const char *listConditions[] = {
     "sta in ('I', 'O', 'S')",
     "sta in ('O', 'X', 'N')",
 };
-constexpr int unsettledList = 9, groupList = 10, registeredList = 12;
+constexpr int unsettledListIndex = 9, groupListIndex = 10, registeredListIndex = 12;
 
-constexpr std::pair<const char *, const char *> queryConditions[] = {
+constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
     // Rooms without a guest name display "-".
@@ -370,14 +373,14 @@ constexpr std::pair<const char *, const char *> queryConditions[] = {
 Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
                        int listIndex, const TextOrNull &order)
 {
-    if (listIndex < 1 || listIndex >= int(std::size(listConditions)))
+    if (listIndex < 1 || listIndex >= int(std::size(frontDeskListConditions)))
         throw CallRejected{call.localized("没有这个列表", "There is no such list")};
-    QStringList conditions{QString::fromLatin1(listConditions[listIndex])};
+    QStringList conditions{QString::fromLatin1(frontDeskListConditions[listIndex])};
     QVariantList values;
-    for (const auto &[field, condition] : queryConditions) {
+    for (const auto &[field, condition] : searchFieldConditions) {
         const auto fieldValue = value(query, field);
         if (fieldValue.toString().isEmpty() || fieldValue.toString() == "nan" ||
-            (listIndex == unsettledList && !qstrcmp(field, "sta")))
+            (listIndex == unsettledListIndex && !qstrcmp(field, "sta")))
             continue;
         conditions << QString::fromLatin1(condition);
         values << fieldValue;
@@ -385,7 +388,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     // An SQL condition of the client. In it, `b` is the stay and `c` the guest.
     if (const auto filter = value(query, "filterSql1").toString(); !filter.isEmpty()) {
         QStringList ids{"0"};
-        for (const auto &stay : call.store.clientQueryRows(
+        for (const auto &stay : call.database.clientQueryRows(
                  "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + filter))
             ids << value(stay, "id").toString();
         conditions << "accnt in (" + ids.join(u',') + ')';
@@ -398,21 +401,21 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
     // Lists of stays from many years begin with the newest ones.
-    const QString defaultOrder = listIndex >= registeredList ? "arr desc" : "arr";
+    const QString defaultOrder = listIndex >= registeredListIndex ? "arr desc" : "arr";
     const auto orderBy = column.isEmpty() ? defaultOrder : column + " collate nocase " + sort.captured(2);
 
     Container answer;
-    answer.totalRows = call.store.cell("select count(*) " + fromClause, values).toInt();
+    answer.totalRows = call.database.cell("select count(*) " + fromClause, values).toInt();
     answer.firstResult = page;
     answer.maxResults = pageSize;
     answer.results =
-        call.store.rowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
-                                          .arg(fromClause, orderBy)
-                                          .arg(pageSize > 0 ? pageSize : -1)
-                                          .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
-                                      values);
+        call.database.rowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
+                                             .arg(fromClause, orderBy)
+                                             .arg(pageSize > 0 ? pageSize : -1)
+                                             .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
+                                         values);
     // A group gets its own row above those of its rooms, also if these have no numbers yet.
-    if (listIndex == groupList) {
+    if (listIndex == groupListIndex) {
         for (const auto &row : std::exchange(answer.results, {})) {
             if (auto groupRow = row.toMap(); groupRow["accnt"] == groupRow["rsvId"]) {
                 groupRow["rsvSrcId"] = 0;
@@ -437,23 +440,24 @@ QVariantMap statReserve1(Call &call)
     QVariantMap counts;
     for (int listIndex = 1; listIndex <= 4; ++listIndex)
         counts.insert(QStringLiteral("stat%1").arg(listIndex),
-                      call.store.cell("select coalesce(sum(rmnum), 0) from front_desk, today where " +
-                                      QLatin1String(listConditions[listIndex])));
+                      call.database.cell("select coalesce(sum(rmnum), 0) from front_desk, today where " +
+                                         QLatin1String(frontDeskListConditions[listIndex])));
     return counts;
 }
 
 std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return loadStay(call.store, id);
+    return loadStay(call.database, id);
 }
 
 std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
                                                 const CRSQueryDto &query)
 {
-    const auto id = call.store.cell("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
-                                    "?3 in ('', sta)",
-                                    {query.masterId.toDouble(), query.rmno, query.sta});
-    return id.isValid() ? loadStay(call.store, id.toDouble()) : std::nullopt;
+    const auto id =
+        call.database.cell("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
+                           "?3 in ('', sta)",
+                           {query.masterId.toDouble(), query.rmno, query.sta});
+    return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
 
 std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
@@ -468,13 +472,13 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     requireFreeRoom(call, id);
     requireSellableNights(call, id);
     setNightPrices(call, id);
-    return loadStay(call.store, id);
+    return loadStay(call.database, id);
 }
 
 // Returns the rooms of a group check-in in the requested order.
 QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
         "g.name, m.arr, m.dep, cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as "
         "stay_days, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where "
@@ -497,11 +501,11 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
     QVariantList records;
     for (const auto &guest : guests) {
         const QVariantList key{value(guest, "idNo"), value(guest, "rmno")};
-        call.store.run("insert into police_guest(id_no, rmno) select ?1, ?2 where not exists (select 1 from "
-                       "police_guest where id_no = ?1 and rmno = ?2)",
-                       key);
+        call.database.run("insert into police_guest(id_no, rmno) select ?1, ?2 where not exists (select 1 from "
+                          "police_guest where id_no = ?1 and rmno = ?2)",
+                          key);
         auto row = toMap(guest);
-        row.insert(call.store
+        row.insert(call.database
                        .rowsWithFieldNames(
                            "select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, iif(r.id is null, 'F', 'T') as "
                            "is_allow_flag, iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as "
@@ -523,7 +527,7 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
 std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const auto savedBase = call.store.first<MasterBase>("id = ?", {base.id.toDouble()});
+    const auto savedBase = call.database.first<MasterBase>("id = ?", {base.id.toDouble()});
     if (!savedBase)
         throw CallRejected{call.localized("没有这个客人", "There is no such stay")};
     const auto room = loadMainStay(call, base.id.toDouble());
@@ -537,7 +541,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     // Past nights keep their price.
     const bool hasNewPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
     if (hasNewPrice && !base.isDayuse() &&
-        call.store
+        call.database
             .cell("select max(rsv_date) < (select biz_date from business_day) from rsv_rate where type = 'RMFEE' and "
                   "rsv_src_id = ?",
                   {room.id.toDouble()})
@@ -549,14 +553,14 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     requireSellableNights(call, id, room);
     updateReservationDates(call, id);
     copyGuestToReservation(call, id);
-    auto saved = loadStay(call.store, id);
+    auto saved = loadStay(call.database, id);
     saved->valueMap["rmnoChanged"] = hasMoved;
     return saved;
 }
 
 std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {
-    return loadStay(call.store, saveStay(call, account));
+    return loadStay(call.database, saveStay(call, account));
 }
 
 // Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them.
@@ -565,14 +569,14 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 {
     for (const auto &id : ids)
         checkInReservedStay(call, id.toDouble());
-    return loadStay(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
+    return loadStay(call.database, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
 // Undoes a check-in. For the main guest, undoes the check-in of all guests in the room. Their stays are reserved again,
 // or cancelled if `isReservedAgain` is false, with the original arrival time.
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
 {
-    if (call.store
+    if (call.database
             .cell("select 1 from account where accnt in (select id from master_base where ?1 in (id, master_id)) and "
                   "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
                   {id})
@@ -580,20 +584,20 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
         throw CallRejected{
             call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
                            "There are postings on the folio already: reverse them, or check the guest out")};
-    call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
-                   "master_id) and sta = 'I'",
-                   {id, isReservedAgain});
+    call.database.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
+                      "master_id) and sta = 'I'",
+                      {id, isReservedAgain});
     markRoomsVacated(call, loadMainStay(call, id).rmno);
-    updateMainGuest(call, id);
+    reselectMainGuest(call, id);
     setNightPrices(call, id);
     updateReservationDates(call, id);
-    return loadStay(call.store, id);
+    return loadStay(call.database, id);
 }
 
 std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto room = call.store.cell("select master_id from master_base where id = ?", {id}).toDouble();
-    const auto runStatement = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {room}); };
+    const auto room = call.database.cell("select master_id from master_base where id = ?", {id}).toDouble();
+    const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
     // Restores the guests who checked out together, with their original departure dates.
     runStatement(
         "update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
@@ -601,21 +605,21 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     runStatement(
         "delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
     undoCheckOut(call, room);
-    return loadStay(call.store, id);
+    return loadStay(call.database, id);
 }
 
 // Removes a guest from the room. A guest who shares the room may become the main guest.
 std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
-    call.store.run("update master_base set sta = 'D' where id = ?", {id});
-    updateMainGuest(call, id);
+    call.database.run("update master_base set sta = 'D' where id = ?", {id});
+    reselectMainGuest(call, id);
     const auto main = loadMainStay(call, id).id.toDouble();
     if (main == id)
         throw CallRejected{call.localized("房间里没有其他客人", "Nobody else is in the room")};
     moveFolioLines(call, id, main);
     updateReservationDates(call, main);
     copyGuestToReservation(call, main);
-    return loadStay(call.store, main);
+    return loadStay(call.database, main);
 }
 
 // Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name
@@ -625,7 +629,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
         {"lm",
-         call.store.rowsWithFieldNames(
+         call.database.rowsWithFieldNames(
              "with here as materialized (select f.*, sta not in ('I', 'R') as has_left from front_desk f, today where "
              "sta in ('I', 'R') or (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date))) or "
              "(sta = 'N' and date(arr) >= date(biz_date, '-1 day'))), found as "
@@ -673,8 +677,8 @@ Methods stayCallHandlers()
         // The user has seen the reminder to collect a deposit.
         {"fMasterFacadeService.updateAbstractMasterBase",
          [](Call &call, const QVariant &, const QVariant &, const MasterBase &base) {
-             call.store.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",
-                            {base.id.toDouble()});
+             call.database.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",
+                               {base.id.toDouble()});
          }},
         {"fMasterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.updateMasterInfoStrByProc",
@@ -685,7 +689,7 @@ Methods stayCallHandlers()
         {"masterFacadeService.updateMasterBaseExtraFlag",
          change("update master_base set extra_flag = ?2 where id = ?1")},
         {"masterFacadeService.findMasterBaseByMasterBaseId",
-         [](Call &call, const QString &id) { return call.store.first<MasterBase>("id = ?", {id}); }},
+         [](Call &call, const QString &id) { return call.database.first<MasterBase>("id = ?", {id}); }},
         {"masterGuestFacadeService.updateMasterGuestPicPhoto",
          change("update master_guest set photo_pic = ?2 where id = ?1")},
         {"fMasterFacadeService.listRsvRate",
@@ -693,9 +697,9 @@ Methods stayCallHandlers()
         {"fMasterFacadeService.updateRsvRateList",
          [](Call &call, const QVariant &, const QVariant &, const QVariantList &nights) {
              for (const auto &night : nights)
-                 call.store.run("update rsv_rate set real_rate = ? where id = ?",
-                                {value(night, "realRate"), value(night, "id")});
-             updateDisplayedPrices(call.store);
+                 call.database.run("update rsv_rate set real_rate = ? where id = ?",
+                                   {value(night, "realRate"), value(night, "id")});
+             updateDisplayedPrices(call.database);
          }},
         {"superSystemFacadeService.findSearchCondition", findSearchCondition},
     };

@@ -39,7 +39,7 @@ protected:
 // accident, the second press must not trigger the action again, so the button ignores it.
 static void restoreFocusWhenDone(ActionList *actions, QWidget *view)
 {
-    QObject::connect(actions, &ActionList::done, view, [view] {
+    QObject::connect(actions, &ActionList::actionFinished, view, [view] {
         auto *container = OCContainer::containerOf(view);
         if (auto *button = view->window()->focusWidget(); container && view->isAncestorOf(button))
             container->focusIgnoringEnter(button);
@@ -84,7 +84,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
             bindShortcut(this, keys, [actions, i] { actions->trigger(i); });
         else if (!keys.isEmpty())
             bindShortcut(button, keys);
-        followLanguage(button, [button, keys] {
+        callOnLanguageChange(button, [button, keys] {
             button->setToolTip(
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
@@ -135,9 +135,9 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
 {
     for (int i = 0; i < actions->entries().size(); ++i) {
         const auto &entry = actions->entries()[i];
-        auto *tile = entry.makeForm ? entry.makeForm() : new Tile;
+        auto *tile = entry.makeFormTile ? entry.makeFormTile() : new Tile;
         tile->setTextAndIcon(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.keys);
-        tile->wide = entry.isWide;
+        tile->wide = entry.hasWideTile;
         tile->autoOpen = false;
         connect(tile, &Tile::faceClick, actions, [actions, i] { actions->trigger(i); });
         tiles << tile;
@@ -171,7 +171,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     actions->refresh();
 }
 
-Tile *ActionBoard::tile(const QString &caption) const
+Tile *ActionBoard::findTile(const QString &caption) const
 {
     for (int i = 0; i < tiles.size(); ++i)
         if (actions->entries()[i].caption == caption)

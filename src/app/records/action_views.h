@@ -21,7 +21,7 @@ class ActionBoard : public QFrame
 
 public:
     explicit ActionBoard(ActionList *actions, int columns = 4, QWidget *parent = nullptr);
-    Tile *tile(const QString &caption) const;
+    Tile *findTile(const QString &caption) const;
     void closeTiles();
 
 private:

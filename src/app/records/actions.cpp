@@ -27,17 +27,17 @@ void ActionList::run(const QString &caption)
             trigger(i);
 }
 
-void ActionList::showSelectionInQuestions(Grid *grid) { grids << grid; }
+void ActionList::showSelectionInQuestions(Grid *grid) { gridsForQuestions << grid; }
 
 QString ActionList::questionWithNames(const QString &question, QStringList names) const
 {
-    for (const auto &grid : grids)
+    for (const auto &grid : gridsForQuestions)
         if (names.isEmpty() && grid && grid->isVisible())
             names = grid->namesOf(grid->selectedItems());
     return TheAlert::questionWithNames(Language::text(question), names);
 }
 
-void ActionList::runChecks(const Checks &checks, const std::function<void()> &passed)
+void ActionList::runIfChecksPass(const Checks &checks, const std::function<void()> &passed)
 {
     const CompletionHandler askAndRun(this, [this, question = checks.question, passed] {
         if (question.isEmpty())
@@ -66,13 +66,13 @@ void ActionList::handleSuccess(int action, const QString &successMessage)
     const ActionScope noAction(nullptr); // calls that reload data after the action don't belong to it
     if (!successMessage.isEmpty())
         showToast(Language::text(successMessage));
-    Q_EMIT done(allEntries[action].caption);
+    Q_EMIT actionFinished(allEntries[action].caption);
 }
 
 void ActionList::reportUnknownOutcome(int action)
 {
     isOutcomeUnknown = true;
-    Q_EMIT done(allEntries[action].caption);
+    Q_EMIT actionFinished(allEntries[action].caption);
     isOutcomeUnknown = false;
     Q_EMIT outcomeUnknown();
 }

@@ -45,7 +45,7 @@ private:
 //
 //     auto *list = new Actions<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
 //     connect(grid, &Grid::rowsSelected, list, &ActionList::refresh);
-//     connect(list, &ActionList::done, this, [this] { reload(); });
+//     connect(list, &ActionList::actionFinished, this, [this] { reload(); });
 //     Column{new ActionBar(list), grid}.attachTo(this);     // or new ActionBoard(list)
 //     list->run("cancel_checkin");                          // from other code
 //
@@ -54,14 +54,14 @@ private:
 template <class Context>
 struct Action
 {
-    using Rule = std::function<bool(const Context &)>;
+    using Condition = std::function<bool(const Context &)>;
     using Text = ActionText<Context>;
 
     const char *caption; // also identifies the action
     const char *icon = nullptr;
     QKeySequence keys{}; // a single letter is combined with Alt
-    Rule isShown{};      // if not set, the action is always shown
-    Rule isEnabled{};
+    Condition isShown{}; // if not set, the action is always shown
+    Condition isEnabled{};
     bool isEnabledInHistory = false;       // also enabled for archived records (context.isArchived is true)
     Text permission{};                     // comma-separated rights, all of which are required
     bool allowsSupervisorOverride = false; // a supervisor can allow it once
@@ -70,10 +70,10 @@ struct Action
     std::function<void(const Context &, const CompletionHandler &done)> prepare{}; // runs before the question is shown
     Text question{}; // if it is a constant, the names of the records are added
     std::function<void(const Context &, const CompletionHandler &done)> call{};
-    Text successMessage{};              // shown as a toast after the call
-    std::function<Tile *()> makeForm{}; // only on a board: a tile with a form, which replaces `call`
-    bool isWide = false;                // a tile of double width
-    bool isInMoreMenu = false;          // only for an ActionBar: the button is in the menu "More"
+    Text successMessage{};                  // shown as a toast after the call
+    std::function<Tile *()> makeFormTile{}; // only on a board: a tile with a form, which replaces `call`
+    bool hasWideTile = false;               // a tile of double width
+    bool isInMoreMenu = false;              // only for an ActionBar: the button is in the menu "More"
 };
 
 struct ActionState
@@ -113,8 +113,8 @@ public:
         QString caption;
         const char *icon;
         QKeySequence keys;
-        std::function<Tile *()> makeForm;
-        bool isWide, isInMoreMenu;
+        std::function<Tile *()> makeFormTile;
+        bool hasWideTile, isInMoreMenu;
     };
     const QList<Entry> &entries() const { return allEntries; }
     ActionState state(int action) const { return states.value(action); }
@@ -123,7 +123,7 @@ public:
     void refresh();
     // Updates the actions when the selection changes. Pressing Enter or double-clicking a row runs the action with the
     // caption `defaultAction`. A ListView is also reloaded after each successful action (see
-    // app/records/list_actions.h).
+    // app/records/selected_row_actions.h).
     void bindToSelection(Grid *grid, const char *defaultAction = nullptr);
     // Adds the names of the selected rows to the questions that actions ask.
     void showSelectionInQuestions(Grid *grid);
@@ -137,9 +137,9 @@ Q_SIGNALS:
     void formRequested(int action);
     // Emitted when the call has succeeded, may have succeeded, or was refused by the server. In all these cases, the
     // displayed data may be outdated.
-    void done(const QString &caption);
-    // Emitted after done() if the call may have failed. Views that don't reload their data after done() can react to
-    // this.
+    void actionFinished(const QString &caption);
+    // Emitted after actionFinished() if the call may have failed. Views that don't reload their data after
+    // actionFinished() can react to this.
     void outcomeUnknown();
 
 protected:
@@ -155,16 +155,16 @@ protected:
     };
     virtual QList<ActionState> computeStates() const = 0;
     virtual void start(int action) = 0;
-    void runChecks(const Checks &checks, const std::function<void()> &passed);
+    void runIfChecksPass(const Checks &checks, const std::function<void()> &passed);
     void handleSuccess(int action, const QString &successMessage);
     void handleFailure(int action, const Fault &fault);
     void reportUnknownOutcome(int action);
     QString questionWithNames(const QString &question, QStringList names) const;
 
-    QList<QPointer<Grid>> grids;
+    QList<QPointer<Grid>> gridsForQuestions;
     QList<Entry> allEntries;
     QList<ActionState> states;
-    bool isOutcomeUnknown = false; // set while done() is emitted for a call that may have failed
+    bool isOutcomeUnknown = false; // set while actionFinished() is emitted for a call that may have failed
 };
 
 template <class Context>
@@ -177,8 +177,8 @@ public:
         , context(std::move(context))
     {
         for (const auto &action : actions)
-            allEntries.append({QString::fromLatin1(action.caption), action.icon, action.keys, action.makeForm,
-                               action.isWide, action.isInMoreMenu});
+            allEntries.append({QString::fromLatin1(action.caption), action.icon, action.keys, action.makeFormTile,
+                               action.hasWideTile, action.isInMoreMenu});
     }
 
 protected:
@@ -207,12 +207,12 @@ protected:
             else
                 question = questionWithNames(question, {});
         }
-        runChecks(
+        runIfChecksPass(
             {action.permission(current), action.allowsSupervisorOverride,
              action.affectedRecords ? action.affectedRecords(current) : CheckUserAuth::AffectedRecords(),
              action.refusalReason(current), std::move(prepare), question},
             [this, &action, current, number] {
-                if (action.makeForm)
+                if (action.makeFormTile)
                     Q_EMIT formRequested(number);
                 else if (action.call) {
                     const CompletionHandler done(

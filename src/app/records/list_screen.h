@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/tabs.h"
@@ -11,7 +11,8 @@
 //     {
 //         LostThings()
 //             : ListScreen({.source = "lost_found_f", .columns = {...}, .search = {...}, .pageSize = 20},
-//                          {{.caption = "modify_label", .isEnabled = &QVariant::isValid, .call = edit}, quitAction()},
+//                          {{.caption = "modify_label", .isEnabled = &QVariant::isValid, .call = edit},
+//                           createReturnHomeAction()},
 //                          "modify_label")
 //         {}
 //     };
@@ -25,7 +26,7 @@ public:
     {
         rows.loadsWhenOpened = true;
         list = new ListView(rows);
-        actions = new ListActions<Context>(list, table, picked);
+        actions = new SelectedRowActions<Context>(list, table, picked);
         setRefreshEnable(true);
         Column{new ActionBar(actions), {list, 1}}.attachTo(this);
     }

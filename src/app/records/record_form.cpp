@@ -19,7 +19,7 @@ QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArr
             {part, "modify_colon", new ElidedLabel, {.text = modifiedByText}}};
 }
 
-QWidget *createFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow)
+QWidget *createRecordFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow)
 {
     auto *form = new QWidget, *page = new QWidget;
     fields->form(pairsPerRow).attachTo(form);

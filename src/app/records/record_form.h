@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "ui/forms/record_store.h"
 #include "ui/forms/unsaved_changes.h"
 #include "ui/lists/list_search.h"
@@ -11,12 +11,12 @@
 
 // There are three ways to edit the rows of a list:
 // - A record with many fields, or one that is often displayed, has a RecordForm next to its list.
-// - A record with only a few fields is edited in a dialog: ListActions with a FormDialog (ui/forms/form_dialog.h).
+// - A record with only a few fields is edited in a dialog: SelectedRowActions with a FormDialog.
 // - If the screen mainly shows something else, such as a stay or an account, the rows are edited in a TileWithList.
 
 // Creates a page with the fields of a record and the buttons of the actions below them. If there isn't enough space,
 // the fields can be scrolled.
-QWidget *createFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow);
+QWidget *createRecordFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow);
 // These functions return the users who created and last changed a record, with the time. The third one returns them as
 // two fields for the record's form, or none if the record doesn't contain this data. `part` is the nested record that
 // contains it, such as "masterBase".
@@ -34,8 +34,8 @@ QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArr
 //         .newRecord = [] { return Article(); },
 //         .addPermission = "article!add",
 //         .editPermission = "article!edit",
-//         .actions = {{.caption = "delete_label", ...}, quitAction<Article>()},
-//         .stored = articles});                               // see ui/forms/record_store.h
+//         .actions = {{.caption = "delete_label", ...}, createReturnHomeAction<Article>()},
+//         .recordStore = articles});                          // see ui/forms/record_store.h
 //     form->bindToList(list);
 //     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or use RecordScreen, below
 //
@@ -52,7 +52,7 @@ public:
         ActionText<T> addPermission{}, editPermission{};
         std::function<bool(const T &)> canEdit{}; // whether a saved record can be edited; if not set, all can
         QList<Action<T>> actions{};               // in addition to adding and editing
-        RecordStore<T> store; // loads and saves the records; its key field identifies the rows of the list
+        RecordStore<T> recordStore; // loads and saves the records; its key field identifies the rows of the list
         // Loads the record for a row of the list. If not set, the record is loaded by its key.
         std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
         // Displays the saved record again after the user has cancelled. Only necessary for a form without a list.
@@ -102,7 +102,7 @@ public:
                            if (found)
                                show(*found);
                            else
-                               TheAlert::show(Language::text(table.store.deletedError));
+                               TheAlert::show(Language::text(table.recordStore.deletedError));
                        })});
         };
         this->connect(grid, &Grid::rowsSelected, this, [this] {
@@ -111,20 +111,20 @@ public:
         });
         this->connect(list, &ListView::rowsChanged, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
-                grid->selectKey(key);
+                grid->selectRowWithKey(key);
             if (const auto oldKeys = std::exchange(keysBeforeSave, std::nullopt))
                 return grid->selectAddedRow(*oldKeys);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });
         this->connect(this, &ActionList::statesUpdated, list, [this, list] { list->setEnabled(!editing); });
-        this->connect(this, &ActionList::done, list, [list] { list->reloadAfterChange(); });
+        this->connect(this, &ActionList::actionFinished, list, [list] { list->reloadAfterChange(); });
     }
 
     FieldTable *const fields;
     const T &shownRecord() const { return record; }
     bool isEditing() const { return editing; }
-    QWidget *page(int pairsPerRow = 2) { return createFormPage(fields, this, pairsPerRow); }
+    QWidget *page(int pairsPerRow = 2) { return createRecordFormPage(fields, this, pairsPerRow); }
 
     void show(const T &newRecord) { show(newRecord, false); }
     void edit(const T &from)
@@ -136,7 +136,7 @@ public:
     }
     void discardEdits() { table.showSavedRecord ? table.showSavedRecord() : show(record); }
     // Discards the user's changes and reloads the list. The caller must have asked the user before.
-    void reload()
+    void discardEditsAndReload()
     {
         if (editing)
             discardEdits();
@@ -144,14 +144,14 @@ public:
     }
 
 private:
-    bool isNew(const T &record) const { return table.store.isNew(record); }
+    bool isNew(const T &record) const { return table.recordStore.isNew(record); }
 
     void load(const QVariant &row, const Callback<std::optional<T>> &found) const
     {
         if (table.load)
             table.load(row, found);
         else
-            table.store.find(table.store.recordFromRow(row), found);
+            table.recordStore.find(table.recordStore.recordFromRow(row), found);
     }
 
     static QList<Action<T>> withStandardActions(RecordForm *form, const Table &table)
@@ -212,14 +212,15 @@ private:
     {
         const auto runAfterSave = std::exchange(afterSave, {});
         const ActionScope scope(done.failureCallback());
-        table.store.save({fields}, {this, [this, done, runAfterSave](const T &saved) {
-                                        show(saved);
-                                        savedKey = valueToText(value(QVariant::fromValue(saved), table.store.key));
-                                        if (savedKey.isEmpty() && list)
-                                            keysBeforeSave = list->grid->keys();
-                                        done();
-                                        runAfterSave();
-                                    }});
+        table.recordStore.save({fields}, {this, [this, done, runAfterSave](const T &saved) {
+                                              show(saved);
+                                              savedKey =
+                                                  valueToText(value(QVariant::fromValue(saved), table.recordStore.key));
+                                              if (savedKey.isEmpty() && list)
+                                                  keysBeforeSave = list->grid->rowKeys();
+                                              done();
+                                              runAfterSave();
+                                          }});
     }
 
     Table table;
@@ -244,7 +245,7 @@ private:
 //     {
 //         SalesPeople()
 //             : RecordScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name", 170}}},
-//                            {.fields = {...}, .newRecord = ..., .stored = ...})
+//                            {.fields = {...}, .newRecord = ..., .recordStore = ...})
 //         {}
 //     };
 template <class T>
@@ -263,7 +264,7 @@ public:
         refresh();
         list->setFocus();
     }
-    void refresh() override { form->reload(); }
+    void refresh() override { form->discardEditsAndReload(); }
 
 protected:
     // Use this constructor and setUp() for a screen with its own layout, or if its tables refer to members of the

@@ -35,7 +35,7 @@ public:
             QApplication::restoreOverrideCursor();
             hideCancelOffer();
             cancelOfferTimer.stop();
-            inputPause.reset();
+            inputPauseGuard.reset();
         });
     }
 
@@ -51,13 +51,13 @@ protected:
             return false;
         // While the program is locked, the user can only reach the lock window. It must accept the password, even if
         // calls of the lost session are still pending.
-        if (UserManager::isLocked()) {
-            inputPause.reset();
+        if (UserManager::isSessionLocked()) {
+            inputPauseGuard.reset();
             TypeAhead::discardQueuedInput();
             return false;
         }
-        if (!inputPause)
-            inputPause = TypeAhead::pauseInput();
+        if (!inputPauseGuard)
+            inputPauseGuard = TypeAhead::pauseInput();
         switch (event->type()) {
         case QEvent::KeyPress:
             // Esc cancels the request, but only if the box was visible long enough for the user to read it.
@@ -104,13 +104,13 @@ private:
         Service::cancelBlockingCalls();
     }
 
-    std::shared_ptr<void> inputPause;
+    std::shared_ptr<void> inputPauseGuard;
     QTimer cancelOfferTimer;
     QElapsedTimer timeSinceCancelOffer;
     ProgressView slowServerBox;
 };
 
-BusyMask *mask = nullptr;
+BusyMask *busyMask = nullptr;
 
 } // namespace
 
@@ -119,10 +119,10 @@ namespace FullScreenMask {
 void start(std::chrono::milliseconds cancelOfferDelay)
 {
     TypeAhead::start();
-    if (!mask)
-        mask = new BusyMask(cancelOfferDelay);
+    if (!busyMask)
+        busyMask = new BusyMask(cancelOfferDelay);
 }
 
-bool hasMask() { return mask && mask->isActive; }
+bool hasMask() { return busyMask && busyMask->isActive; }
 
 } // namespace FullScreenMask

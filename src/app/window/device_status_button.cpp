@@ -11,7 +11,7 @@ DeviceStatusButton::DeviceStatusButton(const char *icon, const char *textKey)
     setStyleClass(this, "quiet");
     setFocusPolicy(Qt::TabFocus); // a click doesn't take the focus from the field in which the user is typing
     ::setText(this, textKey);
-    connect(this, &QPushButton::clicked, this, [this] { isErrorRequested = true; });
+    connect(this, &QPushButton::clicked, this, [this] { isErrorHintPending = true; });
     setConnectionError();
 }
 
@@ -42,6 +42,6 @@ void DeviceStatusButton::setConnectionError(const QString &error)
 {
     setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
-    if (std::exchange(isErrorRequested, false) && !error.isEmpty())
+    if (std::exchange(isErrorHintPending, false) && !error.isEmpty())
         showFieldHint(this, error);
 }

@@ -26,6 +26,6 @@ protected:
 
 private:
     const char *const icon;
-    bool isErrorRequested = false;
+    bool isErrorHintPending = false;
     QPointer<DeviceChannel> device;
 };

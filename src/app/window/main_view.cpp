@@ -25,7 +25,7 @@
 namespace {
 
 // Sets the tile size of the room board. Tiles below a minimum size are enlarged, because their text wouldn't fit.
-void setRoomBoardStyle(const std::optional<RoomStaClass> &answer)
+void setRoomTileSize(const std::optional<RoomStaClass> &answer)
 {
     auto style = std::make_shared<RoomStaClass>(answer.value_or(RoomStaClass()));
     if (style->width < 75)
@@ -39,7 +39,7 @@ void setRoomBoardStyle(const std::optional<RoomStaClass> &answer)
 
 MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
     : OCContainer(parent)
-    , screens(screens)
+    , screenDefinitions(screens)
     , reminders(this)
     , clockTask(61, [this] { topContent->refreshTime(); })
 {
@@ -70,7 +70,7 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
 void MainView::createContent()
 {
     content = new QWidget(this);
-    middleContent = new MiddleContent(screens);
+    middleContent = new MiddleContent(screenDefinitions);
     topContent = new TopContent(middleContent);
     auto *marquee = windowHooks.createMarquee ? windowHooks.createMarquee() : new QWidget;
     marquee->hide();
@@ -92,8 +92,8 @@ void MainView::opened()
     clockTask.start();
     reminders.start();
     // Runs in the background, so that the keyboard works immediately.
-    const BackgroundScope background({contextWhileOpen(), [](const Fault &) { setRoomBoardStyle({}); }});
-    FRoomFacadeService::findRoomStaClass({}, {contextWhileOpen(), setRoomBoardStyle});
+    const BackgroundScope background({contextWhileOpen(), [](const Fault &) { setRoomTileSize({}); }});
+    FRoomFacadeService::findRoomStaClass({}, {contextWhileOpen(), setRoomTileSize});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
 

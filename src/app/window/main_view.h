@@ -30,7 +30,7 @@ private:
     void addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open);
     Popup *openMemberSearch();
 
-    const QList<ScreenDefinition> screens;
+    const QList<ScreenDefinition> screenDefinitions;
     QWidget *content = nullptr;
     MiddleContent *middleContent = nullptr;
     TopContent *topContent = nullptr;

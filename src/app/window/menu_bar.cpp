@@ -6,13 +6,13 @@
 #include "ui/forms/layout.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"
-#include "ui/tiles/card_button.h"
+#include "ui/tiles/composite_button.h"
 
 #include <QGridLayout>
 
 namespace {
 
-constexpr int moreColumns = 4;
+constexpr int moreMenuColumns = 4;
 constexpr int maxEntryWidth = 200;
 
 } // namespace
@@ -65,7 +65,7 @@ void MivoMenuBar::showEntries()
         button->setVisible(isShown);
         isAnyVisible |= isShown;
         if (command->menuPosition != Command::MenuBar && isShown) {
-            moreGrid->addWidget(button, count / moreColumns, count % moreColumns);
+            moreGrid->addWidget(button, count / moreMenuColumns, count % moreMenuColumns);
             ++count;
         }
     }

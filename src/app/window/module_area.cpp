@@ -24,13 +24,13 @@ using namespace StaticConst;
 
 namespace {
 
-QPointer<MiddleContent> area;
+QPointer<MiddleContent> screenArea;
 // The history is limited, because each entry may contain a complete stay.
 constexpr int maxHistoryLength = 50;
 
 // Returns the list that has the focus. If a button of an ActionBar has the focus, returns the list whose selected row
 // the button has opened.
-QWidget *lastUsedList(const QWidget *screen)
+QWidget *findLastUsedList(const QWidget *screen)
 {
     auto *focused = screen->focusWidget();
     if (qobject_cast<QAbstractItemView *>(focused))
@@ -75,7 +75,7 @@ void HistroyClient::requestLeave(const Callback<> &go)
                         if (pressed == TheAlert::YES)
                             confirmLeave(go);
                         else
-                            focusInvalidField(this);
+                            focusFirstInvalidField(this);
                     }},
                    {.defaultButtonFlag = TheAlert::NO});
 }
@@ -90,9 +90,9 @@ MiddleContent *HistroyClient::container() const
 
 MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *parent)
     : QStackedWidget(parent)
-    , screens(screens)
+    , screenDefinitions(screens)
 {
-    area = this;
+    screenArea = this;
     addWidget(new QWidget);
     // Reloads the screen if the user has selected another language. If only some texts were edited, this isn't
     // necessary, because captions update themselves.
@@ -104,7 +104,7 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
 
 bool MiddleContent::hasScreen(const QString &key) const
 {
-    return std::any_of(screens.begin(), screens.end(),
+    return std::any_of(screenDefinitions.begin(), screenDefinitions.end(),
                        [&](const ScreenDefinition &screen) { return screen.key == key && screen.make; });
 }
 
@@ -116,8 +116,8 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
         if (const auto found = std::ranges::find(clients, id, &HistroyClient::unsavedTrayItemId);
             found != clients.end())
             return *found;
-    const auto screen =
-        std::find_if(screens.begin(), screens.end(), [&](const ScreenDefinition &screen) { return screen.key == key; });
+    const auto screen = std::find_if(screenDefinitions.begin(), screenDefinitions.end(),
+                                     [&](const ScreenDefinition &screen) { return screen.key == key; });
     clients << screen->make();
     addWidget(clients.last());
     connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationChanged);
@@ -159,11 +159,12 @@ void MiddleContent::closeCurrent()
 {
     if (!currentScreen)
         return;
-    history[historyPosition].lastUsedList = lastUsedList(currentScreen);
+    history[historyPosition].lastUsedList = findLastUsedList(currentScreen);
     if (auto *field = currentScreen->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // a code field only reports its value when it loses the focus
     history[historyPosition].data = currentScreen->returnHistroyData();
-    Popup::closePanelsOf(currentScreen); // otherwise, the user's choice in the panel would be applied to the next guest
+    Popup::closeModelessPopups(
+        currentScreen); // otherwise, the user's choice in the panel would be applied to the next guest
     setCurrentIndex(0);
     currentScreen = nullptr;
 }
@@ -222,7 +223,7 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         // search field already has the focus, it keeps it.
         if (list && list->isVisible() && !(isVisible && isTextField(focused)))
             return OCContainer::containerOf(list)->focusIgnoringEnter(list);
-        if (auto *firstField = isVisible ? nullptr : nextField(openedScreen, openedScreen))
+        if (auto *firstField = isVisible ? nullptr : findNextField(openedScreen, openedScreen))
             firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
     };
     QMetaObject::invokeMethod(openedScreen, restoreFocus, Qt::QueuedConnection);
@@ -286,13 +287,13 @@ namespace Views {
 
 void openClient(const QString &key, const QVariant &data)
 {
-    if (area)
-        area->openView(key, data);
+    if (screenArea)
+        screenArea->openView(key, data);
 }
 
-bool hasClient(const QString &key) { return area && area->hasScreen(key); }
+bool hasClient(const QString &key) { return screenArea && screenArea->hasScreen(key); }
 
-QLatin1String preferredScreen(QLatin1String screen)
+QLatin1String screenPreferredByHotel(QLatin1String screen)
 {
     const auto onePageScreen = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
                                : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
@@ -300,6 +301,6 @@ QLatin1String preferredScreen(QLatin1String screen)
     return hasClient(onePageScreen) && isOptionOn("reserve", "resrveSimple") ? onePageScreen : screen;
 }
 
-MiddleContent *middleContent() { return area; }
+MiddleContent *middleContent() { return screenArea; }
 
 } // namespace Views

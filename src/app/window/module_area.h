@@ -123,7 +123,7 @@ private:
     void moveInHistory(int step);
     HistroyClient *findOrCreateScreen(const QString &key, Num trayItemId);
 
-    QList<ScreenDefinition> screens;
+    QList<ScreenDefinition> screenDefinitions;
     QHash<QString, QList<HistroyClient *>> screensByKey;
     HistroyClient *currentScreen = nullptr;
     QList<HistoryEntry> history;
@@ -136,7 +136,7 @@ void openClient(const QString &key, const QVariant &data = {});
 bool hasClient(const QString &key);
 // Some hotels use a simple form with a single page for new stays or reservations. For these hotels, returns that form
 // instead of the usual screen. All other screens are returned unchanged.
-QLatin1String preferredScreen(QLatin1String screen);
+QLatin1String screenPreferredByHotel(QLatin1String screen);
 // Returns the area of the main window that shows the screens, or nullptr before the first login.
 MiddleContent *middleContent();
 } // namespace Views

@@ -13,7 +13,7 @@
 #include <QPushButton>
 
 namespace {
-QPointer<NoticeBar> bar;
+QPointer<NoticeBar> noticeBar;
 }
 
 NoticeBar::NoticeBar(QWidget *parent)
@@ -21,7 +21,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     , text(new QLabel)
     , hiddenNoticesLabel(new QLabel)
 {
-    bar = this;
+    noticeBar = this;
     keepToastsAbove(this);
     setStyleClass(this, "notice");
     setStyleClass(hiddenNoticesLabel, "muted");
@@ -45,10 +45,10 @@ NoticeBar::NoticeBar(QWidget *parent)
         previousFocus = QApplication::focusWidget();
         buttons[0]->setFocus(Qt::PopupFocusReason); // the field keeps its selection
     });
-    hoverTimer.setSingleShot(true);
-    hoverTimer.setInterval(100);
-    connect(&hoverTimer, &QTimer::timeout, this, &NoticeBar::scheduleUpdate);
-    followLanguage(this, [this] { updateContent(); });
+    delayedUpdateTimer.setSingleShot(true);
+    delayedUpdateTimer.setInterval(100);
+    connect(&delayedUpdateTimer, &QTimer::timeout, this, &NoticeBar::scheduleUpdate);
+    callOnLanguageChange(this, [this] { updateContent(); });
 }
 
 void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Topic topic)
@@ -60,9 +60,9 @@ void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answe
 
 void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
 {
-    if (!bar || orderedNotices.isEmpty())
+    if (!noticeBar || orderedNotices.isEmpty())
         return;
-    auto &barNotices = bar->notices;
+    auto &barNotices = noticeBar->notices;
     const auto isListed = [&](const Notice &notice) {
         return std::ranges::any_of(orderedNotices, [&](const Notice &other) { return other.name == notice.name; });
     };
@@ -74,13 +74,13 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
     barNotices.removeIf(isListed);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
         barNotices.insert(index + i, orderedNotices[i]);
-    bar->scheduleUpdate();
+    noticeBar->scheduleUpdate();
 }
 
 bool NoticeBar::hasNotice(const QString &name)
 {
-    return bar && std::any_of(bar->notices.begin(), bar->notices.end(),
-                              [&](const Notice &notice) { return notice.name == name; });
+    return noticeBar && std::any_of(noticeBar->notices.begin(), noticeBar->notices.end(),
+                                    [&](const Notice &notice) { return notice.name == name; });
 }
 
 QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
@@ -91,29 +91,29 @@ QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
             found << notice;
         return notice.name == name;
     };
-    if (bar && bar->notices.removeIf(extract) > 0)
-        bar->scheduleUpdate();
+    if (noticeBar && noticeBar->notices.removeIf(extract) > 0)
+        noticeBar->scheduleUpdate();
     return found;
 }
 
 // Whether the mouse has been over a button of the current screen for less than three seconds. The user may be about to
 // click it, and an update of the bar would move it away.
-bool NoticeBar::isButtonClickLikely()
+bool NoticeBar::isUserAboutToClick()
 {
     const auto *hoveredWidget = QApplication::widgetAt(QCursor::pos());
     if (!qobject_cast<const QAbstractButton *>(hoveredWidget) || hoveredWidget->window() != window() ||
         isAncestorOf(hoveredWidget))
-        hoveredSince.invalidate();
-    else if (!hoveredSince.isValid())
-        hoveredSince.start();
-    return hoveredSince.isValid() && !hoveredSince.hasExpired(3000);
+        buttonHoveredSince.invalidate();
+    else if (!buttonHoveredSince.isValid())
+        buttonHoveredSince.start();
+    return buttonHoveredSince.isValid() && !buttonHoveredSince.hasExpired(3000);
 }
 
-void NoticeBar::scheduleUpdate() { isButtonClickLikely() ? hoverTimer.start() : updateContent(); }
+void NoticeBar::scheduleUpdate() { isUserAboutToClick() ? delayedUpdateTimer.start() : updateContent(); }
 
 void NoticeBar::updateContent()
 {
-    hoveredSince.invalidate(); // the three seconds begin again for the next update
+    buttonHoveredSince.invalidate(); // the three seconds begin again for the next update
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();

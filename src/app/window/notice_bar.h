@@ -54,15 +54,15 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    bool isButtonClickLikely();
+    bool isUserAboutToClick();
     void scheduleUpdate();
     void updateContent();
     void handleAnswer(int index);
     void returnFocus();
 
     QList<Notice> notices;
-    QElapsedTimer shownSince, hoveredSince;
-    QTimer hoverTimer;
+    QElapsedTimer shownSince, buttonHoveredSince;
+    QTimer delayedUpdateTimer;
     QPointer<QWidget> previousFocus;
     QLabel *text, *hiddenNoticesLabel;
     QList<QPushButton *> buttons;

@@ -87,7 +87,7 @@ private:
         , text(new QLabel)
         , bar(new QProgressBar)
         , ok(new QPushButton)
-        , cancel(pushButton("cancelLabel", this, [this] { runCallback(&ProgressView::cancel); }))
+        , cancel(pushButton("cancelLabel", this, [this] { runButtonCallback(&ProgressView::cancel); }))
     {
         exemptFromClickQueue(this);
         setStyleClass(this, "card");
@@ -103,11 +103,11 @@ private:
             else
                 ok->click();
         });
-        connect(ok, &QPushButton::clicked, this, [this] { runCallback(&ProgressView::ok); });
+        connect(ok, &QPushButton::clicked, this, [this] { runButtonCallback(&ProgressView::ok); });
         Column{title, {text, 1}, bar, Row{{ok, 1}, {cancel, 1}}}.attachTo(this);
     }
 
-    void runCallback(Callback<> ProgressView::*button)
+    void runButtonCallback(Callback<> ProgressView::*button)
     {
         autoOkTimer.stop();
         update();

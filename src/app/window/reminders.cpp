@@ -22,7 +22,7 @@
 
 namespace {
 
-double minutesOption(const char *option)
+double alarmMinutesOption(const char *option)
 {
     bool isNumber;
     const double value = SysOptionUtil::getSysOptionByCatalogItem("system", option).toDouble(&isNumber);
@@ -41,10 +41,11 @@ Reminders::Reminders(QObject *parent)
     , auditWarningTask(30, [this] { warnIfAuditOverdue(); })
     , businessDayTask(30, [] { BusinessDay::fetchBusinessDate(); })
 {
-    connect(&NotificationUtil::getInstance(), &NotificationUtil::settingReceived, this, &Reminders::offerSetting);
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::sharedSettingReceived, this,
+            &Reminders::showSettingOffer);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] {
         // The alarm may have been answered in the list of messages or on another workstation.
-        for (const auto &row : MessageCentre::getInstance().done())
+        for (const auto &row : MessageCentre::getInstance().doneMessages())
             if (row.metaType() == QMetaType::fromType<AlarmClock>())
                 NoticeBar::removeNotice("alarm" + value(row, "id").value<Num>().toString());
         // A postponed alarm is shown again at its new time.
@@ -62,7 +63,7 @@ Reminders::Reminders(QObject *parent)
 
 // The description of the setting is a text of this program. The sender's description isn't used, because it could be
 // intended to deceive the user.
-QString Reminders::settingOfferText(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation)
+QString Reminders::offeredSettingQuestion(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation)
 {
     const auto localSetting = LocalSettings::find(setting.key);
     const auto value = setting.value.isEmpty() && localSetting ? localSetting->given : setting.value;
@@ -73,14 +74,14 @@ QString Reminders::settingOfferText(const AsyncMessageUtil::SharedSetting &setti
 
 // Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
 // printer.
-void Reminders::offerSetting(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation)
+void Reminders::showSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation)
 {
     // Stores the offer until it is answered. Another user who logs in later may also answer it.
     const auto path = hotelStorePath("offered settings");
     SealedStore::save(path, setting.key,
                       QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", senderWorkStation}});
     const auto removeOffer = [path, key = setting.key] { SealedStore::remove(path, key); };
-    NoticeBar::showNotice("setting" + setting.key, settingOfferText(setting, senderWorkStation),
+    NoticeBar::showNotice("setting" + setting.key, offeredSettingQuestion(setting, senderWorkStation),
                           {{"yesLabel",
                             {this,
                              [=] {
@@ -109,8 +110,8 @@ void Reminders::stop()
     shownAlarmTimes.clear();
 }
 
-QList<AlarmClock> Reminders::filterDue(QList<AlarmClock> alarms, const QDateTime &now, double overdueMinutes,
-                                       double upcomingMinutes)
+QList<AlarmClock> Reminders::filterDueAlarms(QList<AlarmClock> alarms, const QDateTime &now, double overdueMinutes,
+                                             double upcomingMinutes)
 {
     alarms.removeIf([&](const AlarmClock &alarm) {
         return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -overdueMinutes) ||
@@ -124,8 +125,8 @@ void Reminders::showDueAlarms(AlarmFilter filter)
 {
     const auto noticeNameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
     const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(noticeNameOf(alarm)); };
-    auto alarms = filterDue(StaticVar::timesArray, DateUtils::toServerTime(DateUtils::localTime()),
-                            minutesOption("messageTiQian"), minutesOption("messageYanHou"));
+    auto alarms = filterDueAlarms(StaticVar::timesArray, DateUtils::toServerTime(DateUtils::localTime()),
+                                  alarmMinutesOption("messageTiQian"), alarmMinutesOption("messageYanHou"));
     const auto isNew = [&](const AlarmClock &alarm) {
         return filter == All || !shownAlarmTimes.contains(alarm.id.toString());
     };
@@ -225,7 +226,7 @@ void Reminders::showLoginReminders()
 {
     for (const auto &offer : SealedStore::loadAll(hotelStorePath("offered settings"))) {
         const auto text = [&](const char *field) { return value(offer, field).toString(); };
-        offerSetting({{}, text("key"), {}, text("value")}, text("workStation"));
+        showSettingOffer({{}, text("key"), {}, text("value")}, text("workStation"));
     }
     if (isTimeZoneDifferent(DateUtils::bizDate))
         NoticeBar::showNotice("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrBusinessDay);

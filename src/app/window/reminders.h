@@ -20,21 +20,21 @@ public:
     void showLoginReminders();
 
     // Returns the alarms that are due between `overdueMinutes` ago and `upcomingMinutes` from now, the earliest first.
-    static QList<AlarmClock> filterDue(QList<AlarmClock> alarms, const QDateTime &now, double overdueMinutes,
-                                       double upcomingMinutes);
+    static QList<AlarmClock> filterDueAlarms(QList<AlarmClock> alarms, const QDateTime &now, double overdueMinutes,
+                                             double upcomingMinutes);
     // `hours` is the hotel's option for the time of the warning, in hours after the beginning of the business day.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
     // Whether the computer's time zone differs from the hotel's.
     static bool isTimeZoneDifferent(const QDateTime &bizDate);
     // Another workstation can send a setting to this one, for example the address of a shared printer. Returns the
     // question whether to use it.
-    static QString settingOfferText(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation);
+    static QString offeredSettingQuestion(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation);
 
 private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
-    void offerSetting(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
+    void showSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
     void checkReportsAndVersion();
     // Called every second. Runs auditWarningTask only if the hotel has turned on the warning.
     void runAuditWarningTaskIfEnabled();

@@ -65,9 +65,9 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , hotelLabel(new ElidedLabel)
     , trainingLabel(new QLabel)
     , quickSearchBox(windowHooks.createQuickSearch ? windowHooks.createQuickSearch() : new QWidget)
-    , clock(new QLabel)
+    , clockLabel(new QLabel)
     , cashier(new QLabel)
-    , mail(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
+    , mailButton(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
     , tray(makeToolButton("tray", "tray_manager_title", windowHooks.openTray))
     , dayUse(makeToolButton("alarm", "day_use_room_str", windowHooks.dayUse))
     , user(makePanelButton<UserMenu>("user", "user_info"))
@@ -76,13 +76,13 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     setStyleClass(this, "band");
     setStyleClass(hotelLabel, "title");
     setStyleClass(trainingLabel, "warning");
-    setStyleClass(clock, "muted");
+    setStyleClass(clockLabel, "muted");
     setStyleClass(cashier, "muted");
     setText(trainingLabel, "basic:training");
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *staffLinkButton = makeToolButton("phone", "wechat_link", windowHooks.openStaffLink);
+    auto *staffLinkButton = makeToolButton("phone", "wechat_link", windowHooks.openPhoneActions);
     auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *logoutButton = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
@@ -107,7 +107,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
-    Column hotelAndClock{noMargin, stretch, hotelLabel, Row{noMargin, clock, spacing(gap / 2), cashier, stretch},
+    Column hotelAndClock{noMargin, stretch, hotelLabel, Row{noMargin, clockLabel, spacing(gap / 2), cashier, stretch},
                          stretch};
     hotelAndClock->setSpacing(0);
     hotelAndClock->setContentsMargins(0, 0, gap / 2, 0);
@@ -122,7 +122,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
             trainingLabel,
             quickSearchBox,
             spacing(gap / 2),
-            mail,
+            mailButton,
             tray,
             dayUse,
             staffLinkButton,
@@ -136,7 +136,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bar->setSpacing(gap / 4);
     bar.attachTo(this);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
-            [this] { setBadgeCount(mail, double(MessageCentre::getInstance().pending().size())); });
+            [this] { setBadgeCount(mailButton, double(MessageCentre::getInstance().pendingMessages().size())); });
     connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, [this] {
         setBadgeCount(dayUse, double(DayUseShow::getInstance().dueDayUses().size()));
         if (NoticeBar::hasNotice("dayUse") && notifiedDayUseRooms != DayUseShow::getInstance().roomNumbers())
@@ -144,14 +144,14 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     });
     connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this,
             [] { DayUseShow::getInstance().getDayUseRoomList(); });
-    followLanguage(this, [this] { refreshTime(); });
+    callOnLanguageChange(this, [this] { refreshTime(); });
 }
 
 void TopContent::opened()
 {
     trainingLabel->setVisible(LoadConfig::isTrain);
     about->setVisible(!LoadConfig::isTrain);
-    mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
+    mailButton->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, contextWhileOpen(), [this] { refreshTime(); });
     EventLocator::listen(EventTypes::DAYUSECHANGE, contextWhileOpen(), [this] { updateDayUseNotice(); });
     refreshTime();
@@ -185,8 +185,9 @@ void TopContent::refreshTime()
         user->setText(LanguageUtil::localizedName(session.user->name, session.user->nameEn));
     cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
     const auto day = DateUtils::parseDateString(DateUtils::bizDateStr);
-    clock->setText(DateUtils::bizDateStr + ' ' + (day.isValid() ? DateUtils::format(day, DateUtils::weekformat) : "") +
-                   ' ' + DateUtils::format(DateUtils::localTime(), DateUtils::hmformat));
+    clockLabel->setText(DateUtils::bizDateStr + ' ' +
+                        (day.isValid() ? DateUtils::format(day, DateUtils::weekformat) : "") + ' ' +
+                        DateUtils::format(DateUtils::localTime(), DateUtils::hmformat));
 }
 
 void TopContent::mouseDoubleClickEvent(QMouseEvent *event)

@@ -34,7 +34,7 @@ private:
     ElidedLabel *hotelLabel;
     QLabel *trainingLabel;
     QWidget *quickSearchBox;
-    QLabel *clock, *cashier;
-    QToolButton *mail, *tray, *dayUse, *user, *about;
+    QLabel *clockLabel, *cashier;
+    QToolButton *mailButton, *tray, *dayUse, *user, *about;
     QString notifiedDayUseRooms; // the rooms that the notice about due day-use stays lists
 };

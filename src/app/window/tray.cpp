@@ -8,7 +8,7 @@
 
 namespace {
 
-QString currentOwner() { return UserManager::getUser() ? userStorePath() : QString(); }
+QString currentUserStorePath() { return UserManager::getUser() ? userStorePath() : QString(); }
 
 constexpr int maxSavedItems = 20;
 
@@ -24,33 +24,33 @@ TrayManager &TrayManager::getInstance()
 
 const QList<TrayData> &TrayManager::trayStack()
 {
-    if (const auto user = currentOwner(); user != storeOwner) {
-        storeOwner = user;
+    if (const auto user = currentUserStorePath(); user != storePath) {
+        storePath = user;
         trayItems.clear();
-        storedVersions.clear();
-        if (!storeOwner.isEmpty()) {
-            for (const auto &storedItem : SealedStore::loadAll(storeOwner))
+        storedItemVersions.clear();
+        if (!storePath.isEmpty()) {
+            for (const auto &storedItem : SealedStore::loadAll(storePath))
                 trayItems.append(toRecord<TrayData>(storedItem));
-            storedVersions = SealedStore::versions(storeOwner);
+            storedItemVersions = SealedStore::valueVersions(storePath);
         }
     }
-    loadChangesFromStore();
+    loadChangesOfOtherInstances();
     return trayItems;
 }
 
-void TrayManager::loadChangesFromStore()
+void TrayManager::loadChangesOfOtherInstances()
 {
-    const auto currentVersions = storeOwner.isEmpty() ? storedVersions : SealedStore::versions(storeOwner);
-    if (currentVersions == storedVersions)
+    const auto currentVersions = storePath.isEmpty() ? storedItemVersions : SealedStore::valueVersions(storePath);
+    if (currentVersions == storedItemVersions)
         return;
-    const auto previousVersions = std::exchange(storedVersions, currentVersions);
+    const auto previousVersions = std::exchange(storedItemVersions, currentVersions);
     trayItems.removeIf([&](const TrayData &item) {
         const auto key = item.id.toString();
         return previousVersions.contains(key) && previousVersions[key] != currentVersions.value(key);
     });
     for (auto item = currentVersions.begin(); item != currentVersions.end(); ++item)
         if (previousVersions.value(item.key()) != item.value())
-            if (const auto storedItem = SealedStore::load(storeOwner, item.key()); storedItem.isValid())
+            if (const auto storedItem = SealedStore::load(storePath, item.key()); storedItem.isValid())
                 trayItems.prepend(toRecord<TrayData>(storedItem));
 }
 
@@ -60,23 +60,23 @@ bool TrayManager::hasUnsavedItems()
     return std::any_of(items.begin(), items.end(), [](const TrayData &item) { return !item.isSaved; });
 }
 
-void TrayManager::storeUnlessSaved(const TrayData &item)
+void TrayManager::updateStoredCopy(const TrayData &item)
 {
     const auto key = item.id.toString();
-    if (!item.isSaved && !storeOwner.isEmpty()) {
-        SealedStore::save(storeOwner, key, QVariant::fromValue(item));
-        storedVersions = SealedStore::versions(storeOwner);
-    } else if (storedVersions.remove(key)) {
-        SealedStore::remove(storeOwner, key);
+    if (!item.isSaved && !storePath.isEmpty()) {
+        SealedStore::save(storePath, key, QVariant::fromValue(item));
+        storedItemVersions = SealedStore::valueVersions(storePath);
+    } else if (storedItemVersions.remove(key)) {
+        SealedStore::remove(storePath, key);
     }
 }
 
-void TrayManager::updateTray(const TrayData &item)
+void TrayManager::updateItem(const TrayData &item)
 {
     trayStack();
     if (const auto found = std::ranges::find(trayItems, item.id, &TrayData::id); found != trayItems.end()) {
         *found = item;
-        storeUnlessSaved(item);
+        updateStoredCopy(item);
     }
 }
 
@@ -85,7 +85,7 @@ void TrayManager::addTray(const TrayData &item)
     trayStack();
     trayItems.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
     trayItems.prepend(item);
-    storeUnlessSaved(item);
+    updateStoredCopy(item);
     // Items that are also saved on the server are only in the tray for convenience, so the oldest of them are removed.
     for (qsizetype i = trayItems.size() - 1, saved = std::count_if(trayItems.begin(), trayItems.end(), &isSaved);
          saved > maxSavedItems && i > 0; --i)
@@ -113,8 +113,8 @@ std::optional<TrayData> TrayManager::removeItem(Num id)
         return {};
     const auto item = *found;
     trayItems.erase(found);
-    if (storedVersions.remove(id.toString()))
-        SealedStore::remove(storeOwner, id.toString());
+    if (storedItemVersions.remove(id.toString()))
+        SealedStore::remove(storePath, id.toString());
     return item;
 }
 
@@ -130,8 +130,8 @@ void TrayManager::removeAllTray()
 {
     trayStack();
     trayItems.clear();
-    SealedStore::removeAll(storeOwner);
-    storedVersions.clear();
+    SealedStore::removeAll(storePath);
+    storedItemVersions.clear();
     Q_EMIT itemsChanged();
 }
 

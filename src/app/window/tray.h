@@ -41,7 +41,7 @@ public:
     void addTray(const TrayData &item);
     // Updates an existing item, for example when data from the server arrives later. Doesn't move the item or emit
     // changed().
-    void updateTray(const TrayData &item);
+    void updateItem(const TrayData &item);
     std::optional<TrayData> removeTray(Num id);
     // Returns the record in the tray, or an invalid QVariant.
     QVariant retrieveTray(Num id);
@@ -56,12 +56,13 @@ Q_SIGNALS:
     void itemsChanged();
 
 private:
-    void loadChangesFromStore();
+    void loadChangesOfOtherInstances();
     // Stores an item on this workstation, unless it is saved on the server. In that case, removes the stored copy.
-    void storeUnlessSaved(const TrayData &item);
+    void updateStoredCopy(const TrayData &item);
     std::optional<TrayData> removeItem(Num id);
 
-    QString storeOwner;
+    QString storePath;
     QList<TrayData> trayItems;
-    QHash<QString, int> storedVersions; // by key; a different version means that another instance has changed the item
+    QHash<QString, int>
+        storedItemVersions; // by key; a different version means that another instance has changed the item
 };

@@ -56,7 +56,7 @@ private:
     }
 };
 
-TextTable &fullTable()
+TextTable &mainTextTable()
 {
     static TextTable table([](const QString &locale) {
         for (const Locale &known : LocaleFiles::locales())
@@ -67,14 +67,20 @@ TextTable &fullTable()
     return table;
 }
 
-TextTable &basicTable()
+TextTable &basicTextTable()
 {
     static TextTable table([](const QString &locale) { return QString(locale + "_local.xml"); });
     return table;
 }
 
-TextTable &tableOf(const QString &key) { return key.startsWith(basicPrefix) ? basicTable() : fullTable(); }
-QString withoutPrefix(const QString &key) { return key.startsWith(basicPrefix) ? key.mid(basicPrefix.size()) : key; }
+TextTable &findTextTable(const QString &key)
+{
+    return key.startsWith(basicPrefix) ? basicTextTable() : mainTextTable();
+}
+QString removeBasicPrefix(const QString &key)
+{
+    return key.startsWith(basicPrefix) ? key.mid(basicPrefix.size()) : key;
+}
 
 // Many functions accept either a text or its key. Returns false if the argument can only be a text, such as
 // "Two words".
@@ -83,7 +89,7 @@ bool canBeTextKey(const QString &key)
     const auto isPartOfKey = [](QChar letter) {
         return letter == u'_' || (letter.unicode() < 128 && letter.isLetterOrNumber());
     };
-    const auto name = withoutPrefix(key);
+    const auto name = removeBasicPrefix(key);
     return !name.isEmpty() && !name[0].isDigit() && std::all_of(name.begin(), name.end(), isPartOfKey);
 }
 
@@ -92,7 +98,7 @@ bool canBeTextKey(const QString &key)
 void logMissingText(const QString &key)
 {
     static QSet<QString> reportedKeys;
-    const auto first = withoutPrefix(key)[0];
+    const auto first = removeBasicPrefix(key)[0];
     if (first < u'a' || first > u'z' || reportedKeys.contains(key))
         return;
     reportedKeys.insert(key);
@@ -110,24 +116,24 @@ QString Language::text(const QString &key)
     }
     if (!canBeTextKey(key))
         return key;
-    const QString text = tableOf(key).text(withoutPrefix(key));
+    const QString text = findTextTable(key).text(removeBasicPrefix(key));
     if (text.isNull())
         logMissingText(key);
     return text.isNull() ? key : text;
 }
 
-bool Language::hasText(const QString &key) { return !tableOf(key).text(withoutPrefix(key)).isNull(); }
+bool Language::hasText(const QString &key) { return !findTextTable(key).text(removeBasicPrefix(key)).isNull(); }
 
 QVariantList Language::listItems(const QString &key)
 {
     return QJsonDocument::fromJson(text(key).toUtf8()).array().toVariantList();
 }
 
-QStringList Language::translations(const QString &key)
+QStringList Language::textInAllLanguages(const QString &key)
 {
     QStringList translatedTexts;
     for (const Locale &locale : LocaleFiles::locales())
-        translatedTexts << tableOf(key).text(withoutPrefix(key), locale.code);
+        translatedTexts << findTextTable(key).text(removeBasicPrefix(key), locale.code);
     translatedTexts.removeDuplicates();
     return translatedTexts;
 }
@@ -146,8 +152,8 @@ QString Language::locale() { return currentLocale.isEmpty() ? QStringLiteral("zh
 void Language::setLocale(const QString &code)
 {
     currentLocale = code;
-    fullTable().clear();
-    basicTable().clear();
+    mainTextTable().clear();
+    basicTextTable().clear();
     QLocale::setDefault(QLocale(locale())); // month and day names of calendars
     static QTranslator qtTranslator;        // menus of text fields, file dialogs
     QCoreApplication::removeTranslator(&qtTranslator);

@@ -21,7 +21,7 @@ public:
     static QVariantList listItems(const QString &key);
     // Returns the text in all languages. It can then be recognized in a server's reply, whatever language the server
     // uses.
-    static QStringList translations(const QString &key);
+    static QStringList textInAllLanguages(const QString &key);
 
     static QString infoAlert();
     static QString warningAlert();

@@ -18,7 +18,7 @@ namespace {
 const QStringList keysWithFixedText{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
 
 using PathResolver = std::function<QString(const QString &)>;
-PathResolver workstationPath, hotelPath;
+PathResolver workstationPathResolver, hotelPathResolver;
 
 QString bundledPath(const QString &name) { return ":/language/" + name; }
 
@@ -94,9 +94,12 @@ QList<Locale> readLocales(const QString &path)
     return locales;
 }
 
-bool isList(const QString &text) { return text.startsWith('[') && QJsonDocument::fromJson(text.toUtf8()).isArray(); }
+bool isJsonList(const QString &text)
+{
+    return text.startsWith('[') && QJsonDocument::fromJson(text.toUtf8()).isArray();
+}
 
-QHash<QString, qsizetype> indexByKey(const QList<LocaleText> &texts)
+QHash<QString, qsizetype> indexTextsByKey(const QList<LocaleText> &texts)
 {
     QHash<QString, qsizetype> indexes;
     for (const LocaleText &text : texts)
@@ -108,13 +111,16 @@ QHash<QString, qsizetype> indexByKey(const QList<LocaleText> &texts)
 
 void LocaleFiles::setWorkstationPathResolver(std::function<QString(const QString &)> path)
 {
-    workstationPath = std::move(path);
+    workstationPathResolver = std::move(path);
 }
-void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> path) { hotelPath = std::move(path); }
+void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> path)
+{
+    hotelPathResolver = std::move(path);
+}
 
 QList<Locale> LocaleFiles::locales()
 {
-    const auto workstationLocales = readLocales(resolvePath(workstationPath, "Language.xml"));
+    const auto workstationLocales = readLocales(resolvePath(workstationPathResolver, "Language.xml"));
     return workstationLocales.isEmpty() ? readLocales(bundledPath("Language.xml")) : workstationLocales;
 }
 
@@ -123,15 +129,16 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
     auto texts = readTexts(bundledPath(name));
     for (LocaleText &text : texts)
         text.editable &= !keysWithFixedText.contains(text.key);
-    auto indexes = indexByKey(texts);
-    const auto customTexts = readTexts(resolvePath(workstationPath, name)) + readTexts(resolvePath(hotelPath, name));
+    auto indexes = indexTextsByKey(texts);
+    const auto customTexts =
+        readTexts(resolvePath(workstationPathResolver, name)) + readTexts(resolvePath(hotelPathResolver, name));
     for (const LocaleText &customText : customTexts) {
         if (customText.text.isEmpty() || keysWithFixedText.contains(customText.key))
             continue;
         if (const auto known = indexes.constFind(customText.key); known == indexes.cend()) {
             indexes[customText.key] = texts.size();
             texts << customText;
-        } else if (QString &text = texts[*known].text; !isList(text) || isList(customText.text)) {
+        } else if (QString &text = texts[*known].text; !isJsonList(text) || isJsonList(customText.text)) {
             text = customText.text;
         }
     }
@@ -143,9 +150,9 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
     static const QRegularExpression invalidXmlCharacters("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
-    const QString path = resolvePath(hotelPath ? hotelPath : workstationPath, name);
+    const QString path = resolvePath(hotelPathResolver ? hotelPathResolver : workstationPathResolver, name);
     auto texts = readTexts(path);
-    auto indexes = indexByKey(texts);
+    auto indexes = indexTextsByKey(texts);
     for (const auto &[key, text] : newTexts) {
         if (!elementName.match(key).hasMatch())
             return false;

@@ -10,7 +10,7 @@
 
 RECORDS(ArticleReceiptMaster, ArticleReceiptDetail, ArticleReceiptDto, ArticleReceiptQueryDto)
 
-void ArticleReceiptDto::applyLineEdits(const QList<ArticleReceiptDetail> &before,
+void ArticleReceiptDto::mergeLineEdits(const QList<ArticleReceiptDetail> &before,
                                        const QList<ArticleReceiptDetail> &edited)
 {
     const auto findLine = [](auto &lines, const QString &article) {
@@ -98,7 +98,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
             [=](const Callback<ArticleReceiptDto> &requestDone, const Callback<Fault> &requestFailed) {
                 sendRequest({login, [=] { requestDone(receipt); }}, requestFailed);
             },
-        .fetchCandidates = fetchSimilarReceipts,
-        .matchCandidate = fetchReceipt};
+        .fetchSimilarRecords = fetchSimilarReceipts,
+        .matchRowWithRequest = fetchReceipt};
     sendReceiptOnce({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
 }

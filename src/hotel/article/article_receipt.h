@@ -38,7 +38,7 @@ struct ArticleReceiptDto : Record
     bool isNew() const { return articleReceiptMaster.isNew(); }
     // Applies the user's edits (the difference between `before` and `edited`) to these lines. Lines that only a
     // colleague has changed stay as they are.
-    void applyLineEdits(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &edited);
+    void mergeLineEdits(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &edited);
     // Saves the receipt. If the reply gets lost and the user saves again, a new receipt isn't added to the stock twice.
     // `startedAt` is the time at which the user started the entry. It distinguishes a repeated request from a later
     // receipt with the same contents.

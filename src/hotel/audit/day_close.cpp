@@ -31,7 +31,7 @@ bool isProcessDone(const PendingRequest &request, const QDateTime &today, const 
 }
 
 // Discards stored requests for closing earlier days. The server must have executed them, because these days are closed.
-void discardEarlierRequests(const QDateTime &day)
+void discardRequestsOfClosedDays(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
         if (sent.subject.startsWith(SubjectPrefix::NightAudit) && sent.key < day.toString("yyyy-MM-dd"))
@@ -125,7 +125,7 @@ void DayClose::continueWithNextProcess()
                             if (thisRequest != latestRequestNumber)
                                 return;
                             auditProcesses = found;
-                            discardEarlierRequests(today);
+                            discardRequestsOfClosedDays(today);
                             if (today > dayBeingClosed) {
                                 setState(Idle);
                                 BusinessDay::setBusinessDate(today);
@@ -180,7 +180,7 @@ void DayClose::sendNextProcess()
                             }},
                            failed);
     };
-    SendOnce<bool>{.request = currentRequest(), .send = runProcess, .findOnServer = findResult}(
+    SendOnce<bool>{.request = currentRequest(), .send = runProcess, .findResultOnServer = findResult}(
         {this,
          [this, thisRequest](bool) {
              if (thisRequest == latestRequestNumber)

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr int maxRetryDelay = 60;
-bool isRequestPending = false;
+bool isRebuildRequestPending = false;
 
 int expectedSeconds(const QList<AuditProcess> &rows)
 {
@@ -18,7 +18,7 @@ int expectedSeconds(const QList<AuditProcess> &rows)
 
 } // namespace
 
-bool ReportRebuild::isProcessRunning() { return isRequestPending; }
+bool ReportRebuild::isProcessRunning() { return isRebuildRequestPending; }
 
 QString ReportRebuild::durationText(int seconds)
 {
@@ -67,19 +67,20 @@ void ReportRebuild::fetchProcesses()
 void ReportRebuild::runNextProcess()
 {
     Q_EMIT progressChanged();
-    isRequestPending = true;
-    // The reply has to reset isRequestPending even if this object was deleted or the user has logged out meanwhile.
+    isRebuildRequestPending = true;
+    // The reply has to reset isRebuildRequestPending even if this object was deleted or the user has logged out
+    // meanwhile.
     const QPointer<ReportRebuild> self(this);
     auto *context = Service::dispatcher();
     FAuditFacadeService::updateReportAuditProcess(dueProcesses[processIndex].id,
                                                   {context,
                                                    [self](const AuditProcess &answer) {
-                                                       isRequestPending = false;
+                                                       isRebuildRequestPending = false;
                                                        if (self)
                                                            self->handleProcessDone(answer);
                                                    }},
                                                   {context, [self](const Fault &fault) {
-                                                       isRequestPending = false;
+                                                       isRebuildRequestPending = false;
                                                        if (self)
                                                            self->handleProcessFailure(fault);
                                                    }});
@@ -109,7 +110,7 @@ void ReportRebuild::handleProcessFailure(const Fault &fault)
     bool isNumber;
     const double requestedDelay = delayText.toDouble(&isNumber);
     secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), 359999.)) : maxRetryDelay;
-    waitedSeconds = 0;
+    secondsSinceFailure = 0;
     retryTimer.start(1000);
     Q_EMIT progressChanged();
 }
@@ -117,7 +118,7 @@ void ReportRebuild::handleProcessFailure(const Fault &fault)
 void ReportRebuild::countDownToRetry()
 {
     --secondsToRetry;
-    if (secondsToRetry > 0 && ++waitedSeconds < maxRetryDelay)
+    if (secondsToRetry > 0 && ++secondsSinceFailure < maxRetryDelay)
         return void(Q_EMIT progressChanged());
     retryTimer.stop();
     secondsToRetry = 0;

@@ -50,6 +50,6 @@ private:
     QList<AuditProcess> dueProcesses;
     int processIndex = 0;
     int secondsToRetry = 0;
-    int waitedSeconds = 0;
+    int secondsSinceFailure = 0;
     QTimer retryTimer;
 };

@@ -27,7 +27,7 @@ struct BillPrintLog : OperationInfo
 };
 
 // A bill to show, print or sign.
-struct BillView : Record
+struct BillDocument : Record
 {
     Q_GADGET
     FIELDS(QString, , billDataId, billCode, listMetaCode, filterSql)

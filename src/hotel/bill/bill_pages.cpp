@@ -5,17 +5,17 @@
 #include "hotel/calls/common_service.h"
 #include "remote/compress.h"
 
-void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer)
+void fetchBillPages(const BillDocument &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer)
 {
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
-                                    pages.first, BillFacadeService::lastPage(pages.last), bill.laguage,
+                                    pages.first, BillFacadeService::lastPageArgument(pages.last), bill.laguage,
                                     {answer, [answer](ROResult result) {
                                          CompressedUtil::tryDecompressROResult(result);
                                          answer(result.result.toString());
                                      }});
 }
 
-void fetchPrintableBills(const QString &condition, const Callback<QVariantList> &links)
+void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links)
 {
     const auto passWithDescriptions = [links](QVariantList found, const QVariantList &bills) {
         for (auto &link : found) {
@@ -35,7 +35,7 @@ void fetchPrintableBills(const QString &condition, const Callback<QVariantList> 
     FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
 }
 
-ReportDocument toReportDocument(const BillView &bill)
+ReportDocument toReportDocument(const BillDocument &bill)
 {
     return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,
             bill.parameters, bill.laguage,    bill.name};

@@ -105,7 +105,7 @@ void PendingRequest::saveBeforeSending()
 }
 
 // If the request needed several calls, or shared one call with other requests, it can't be repeated automatically.
-void PendingRequest::saveCall(const QList<RemoteCall> &recordedCalls)
+void PendingRequest::saveServerCall(const QList<RemoteCall> &recordedCalls)
 {
     if (recordedCalls.size() != 1 || onPhone)
         return;
@@ -149,14 +149,14 @@ void PendingRequest::handleLostReply(const Fault &fault) const
 {
     if (onUnanswered)
         onUnanswered(*this);
-    Service::notifyWhenCallEnded(fault.messageId,
-                                 {Service::dispatcher(), [sent = *this] {
-                                      auto current = find(sent.subject);
-                                      if (!current || current->isDone || current->sentAt != sent.sentAt)
-                                          return;
-                                      current->until = QDateTime::currentDateTime().addSecs(maxDeliveryTime.count());
-                                      current->save();
-                                  }});
+    Service::notifyWhenCancelledCallEnds(
+        fault.messageId, {Service::dispatcher(), [sent = *this] {
+                              auto current = find(sent.subject);
+                              if (!current || current->isDone || current->sentAt != sent.sentAt)
+                                  return;
+                              current->until = QDateTime::currentDateTime().addSecs(maxDeliveryTime.count());
+                              current->save();
+                          }});
 }
 
 // Compares whole seconds, because some server texts have no milliseconds.
@@ -173,12 +173,12 @@ bool PendingRequest::isStillPending() const
 
 void PendingRequest::discard() const { SealedStore::remove(hotelStorePath("underway"), subject); }
 
-std::shared_ptr<SealedStore::Claim> PendingRequest::claim() const
+std::shared_ptr<SealedStore::ValueLock> PendingRequest::claim() const
 {
-    return SealedStore::claim(hotelStorePath("underway"), subject);
+    return SealedStore::tryLockValue(hotelStorePath("underway"), subject);
 }
 
-bool PendingRequest::isClaimed() const { return SealedStore::isClaimed(hotelStorePath("underway"), subject); }
+bool PendingRequest::isClaimed() const { return SealedStore::isValueLocked(hotelStorePath("underway"), subject); }
 
 void PendingRequest::markDone() const
 {
@@ -210,7 +210,7 @@ void PendingRequest::archive() const
     archivedRequest.save();
 }
 
-void PendingRequest::archiveForSettledLines() const
+void PendingRequest::archiveSettlementPayment() const
 {
     if (settled.isEmpty())
         return;
@@ -224,14 +224,14 @@ void PendingRequest::archiveForSettledLines() const
 Callback<Fault> PendingRequest::withRetry(const Callback<Fault> &failed, const std::function<void()> &retry)
 {
     auto *login = UserManager::sessionContext();
-    return {login, [=, retry = inCallContext(retry)](Fault fault) {
+    return {login, [=, retry = bindToCallContext(retry)](Fault fault) {
                 if (isPendingFault(fault))
                     fault.retry = {login, retry};
                 failed(fault);
             }};
 }
 
-bool PendingRequest::isNotProcessed(const Fault &fault)
+bool PendingRequest::isCertainlyNotProcessed(const Fault &fault)
 {
     return fault.kind == Fault::NoSession || fault.kind == Fault::Business ||
            fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND || fault.extendedData.contains("missing");
@@ -247,12 +247,12 @@ Fault PendingRequest::markNotSent(Fault fault)
 {
     if (fault.isReplyLost()) // the lost reply is that of the preceding query; the request itself wasn't sent
         fault.faultString = connectionFaultText(LoginConstant::CLIENT_ERROR_MESSAGESEND);
-    if (!isNotProcessed(fault))
+    if (!isCertainlyNotProcessed(fault))
         fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
     return fault;
 }
 
-PendingRequest PendingRequest::withHighestRowId(const QVariantList &rows) const
+PendingRequest PendingRequest::copyWithHighestRowId(const QVariantList &rows) const
 {
     auto sent = *this;
     sent.last = 0;
@@ -263,11 +263,13 @@ PendingRequest PendingRequest::withHighestRowId(const QVariantList &rows) const
 
 QVariantList PendingRequest::newRows(const QVariantList &rows) const
 {
-    return filterRows(
-        rows, [&](const QVariant &row) { return value(row, "id").toDouble() > last.orZero() && isCreatedByUser(row); });
+    return filterRows(rows, [&](const QVariant &row) {
+        return value(row, "id").toDouble() > last.orZero() && isRowCreatedByUser(row);
+    });
 }
 
-Callback<Fault> PendingRequest::ignoreFaultBeforeSend(const Callback<> &proceed, const Callback<Fault> &failed) const
+Callback<Fault> PendingRequest::createStatusQueryFaultHandler(const Callback<> &proceed,
+                                                              const Callback<Fault> &failed) const
 {
     return sentAt.isValid() ? failed : Callback<Fault>{proceed, [proceed](const Fault &) { proceed(); }};
 }
@@ -281,7 +283,7 @@ QString PendingRequest::creatorOf(const QVariant &row)
     return creator;
 }
 
-bool PendingRequest::isCreatedByUser(const QVariant &row) const
+bool PendingRequest::isRowCreatedByUser(const QVariant &row) const
 {
     const auto creator = creatorOf(row);
     // The creator of a phone payment is the user whose query has booked it, which may be a colleague.
@@ -291,7 +293,7 @@ bool PendingRequest::isCreatedByUser(const QVariant &row) const
 
 // Returns the time until which the request may still arrive on the server. If the process that has sent the request has
 // ended, this time may be earlier, because its connections are closed.
-static QDateTime latestArrivalTime(const PendingRequest &sent)
+static QDateTime latestRequestArrivalTime(const PendingRequest &sent)
 {
     static const auto firstCheck = QDateTime::currentDateTime();
     const bool hasSenderExited = sent.program > 0 && !isMivoProcess(sent.program);
@@ -300,7 +302,7 @@ static QDateTime latestArrivalTime(const PendingRequest &sent)
     return hasSenderExited ? std::min(sent.until, latestArrivalAfterExit) : sent.until;
 }
 
-bool PendingRequest::mayBeInTransit() const { return latestArrivalTime(*this) > QDateTime::currentDateTime(); }
+bool PendingRequest::mayBeInTransit() const { return latestRequestArrivalTime(*this) > QDateTime::currentDateTime(); }
 
 static Fault makeAlreadySentFault(const QString &text)
 {
@@ -315,7 +317,7 @@ static QString formatTimeOrDate(const QDateTime &time)
                                                              : QStringLiteral("yyyy-MM-dd HH:mm"));
 }
 
-static bool isSentByUser(const PendingRequest &sent)
+static bool isSentByCurrentUser(const PendingRequest &sent)
 {
     return sent.user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
 }
@@ -325,7 +327,7 @@ static bool isSentByUser(const PendingRequest &sent)
 static QString sentAtText(const PendingRequest &sent)
 {
     const auto at = formatTimeOrDate(sent.sentAt);
-    return sent.user.isEmpty() || isSentByUser(sent) ? at : QStringLiteral("%1 (%2)").arg(at, sent.user);
+    return sent.user.isEmpty() || isSentByCurrentUser(sent) ? at : QStringLiteral("%1 (%2)").arg(at, sent.user);
 }
 
 Fault PendingRequest::pendingFault() const
@@ -334,8 +336,9 @@ Fault PendingRequest::pendingFault() const
         return makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_done"), text));
     Fault fault;
     fault.kind = Fault::TimedOut;
-    fault.faultString = LanguageUtil::getMessage(Language::text(mayBeInTransit() ? "underway_open" : "underway_late"),
-                                                 text, sentAtText(*this), formatTimeOrDate(latestArrivalTime(*this)));
+    fault.faultString =
+        LanguageUtil::getMessage(Language::text(mayBeInTransit() ? "underway_open" : "underway_late"), text,
+                                 sentAtText(*this), formatTimeOrDate(latestRequestArrivalTime(*this)));
     if (onPhone && !mayBeInTransit())
         fault.faultString += u'\n' + Language::text("underway_phone");
     fault.extendedData = {{"underway", subject}, {"isLate", !mayBeInTransit()}, {"onPhone", onPhone}};
@@ -350,7 +353,7 @@ Fault PendingRequest::faultForEditedRetry(const PendingRequest &newer) const
     return result;
 }
 
-Fault PendingRequest::faultForNextRequest(const PendingRequest &next) const
+Fault PendingRequest::faultForWaitingRequest(const PendingRequest &next) const
 {
     auto result = pendingFault();
     const bool hasSameContent = key == next.key;
@@ -370,23 +373,23 @@ Fault PendingRequest::alreadySentFault(const PendingRequest &next) const
     auto fault =
         makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
     fault.extendedData["isEarlier"] = true;
-    fault.extendedData["isTypedAgain"] = key == next.key && isRecent && isSentByUser(*this);
+    fault.extendedData["isTypedAgain"] = key == next.key && isRecent && isSentByCurrentUser(*this);
     return fault;
 }
 
-QString PendingRequest::unknownCreatorText() const
+QString PendingRequest::unknownCreatorWarning() const
 {
     return LanguageUtil::getMessage(Language::text("underway_unnamed"), text, sentAtText(*this));
 }
 
-Fault PendingRequest::resentFault() const
+Fault PendingRequest::requestResentFault() const
 {
     auto fault = makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_posted"), text));
     fault.isUserInformed = true;
     return fault;
 }
 
-Callback<Fault> PendingRequest::offerResendOfEarlierOnly(const Callback<Fault> &reportFault)
+Callback<Fault> PendingRequest::createEarlierResendHandler(const Callback<Fault> &reportFault)
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
                 // For a duplicate, the message has a button "2 × 100.00" that sends both.
@@ -412,7 +415,7 @@ Fault PendingRequest::unverifiedFault(const Fault &fault, bool isEarlier) const
     outcomeUnknownFault.faultString =
         text + ": " + (fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString);
     outcomeUnknownFault.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
-    outcomeUnknownFault.isReadOnly = false;
+    outcomeUnknownFault.isActionReadOnly = false;
     return outcomeUnknownFault;
 }
 

@@ -66,7 +66,7 @@ struct PendingRequest : Record
     void saveBeforeSending();
     bool canResend() const { return call.isValid() && !onPhone; }
     // Saves the server call that was made for this request, so that resend() can repeat it.
-    void saveCall(const QList<RemoteCall> &recordedCalls);
+    void saveServerCall(const QList<RemoteCall> &recordedCalls);
     void resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const;
     // Call if the request has failed with a fault that doesn't tell whether the server has processed it. Calls
     // `onUnanswered`, which starts the background check. As soon as the connection is closed, updates `until`.
@@ -91,10 +91,10 @@ struct PendingRequest : Record
     void archive() const;
     // If this payment was made to settle certain account lines, archives it. The next payment for these lines only has
     // to pay the rest, and both payments together settle them.
-    void archiveForSettledLines() const;
+    void archiveSettlementPayment() const;
     // Reserves the request's subject, so that no other window or process sends a request for it. Until the claim is
     // released, the background check for lost requests waits. Returns nullptr if the subject is already reserved.
-    std::shared_ptr<SealedStore::Claim> claim() const;
+    std::shared_ptr<SealedStore::ValueLock> claim() const;
     bool isClaimed() const;
 
     // A request may still reach the server for this long after its connection was closed.
@@ -103,19 +103,19 @@ struct PendingRequest : Record
     bool mayBeInTransit() const;
     // Returns a copy whose field `last` is the highest id in `rows`. Call before sending a request that creates a
     // record, with the similar records that already exist.
-    PendingRequest withHighestRowId(const QVariantList &rows) const;
+    PendingRequest copyWithHighestRowId(const QVariantList &rows) const;
     // Returns the rows that were added since the request was sent, except for those that colleagues have created. The
     // record that this request has created is among them.
     QVariantList newRows(const QVariantList &rows) const;
     // Phone payments only: the server books them when the program queries their status. Returns a fault handler for
     // this query. If the payment wasn't sent yet, nothing can be booked, so the handler ignores the fault and calls
     // `proceed`.
-    Callback<Fault> ignoreFaultBeforeSend(const Callback<> &proceed, const Callback<Fault> &failed) const;
+    Callback<Fault> createStatusQueryFaultHandler(const Callback<> &proceed, const Callback<Fault> &failed) const;
     // Whether the sender of the request or the current user has created the record. Also true if it names no creator.
-    bool isCreatedByUser(const QVariant &row) const;
+    bool isRowCreatedByUser(const QVariant &row) const;
     static QString creatorOf(const QVariant &row);
     // Returns a warning for the user: the record that was found names no creator, so a colleague may have created it.
-    QString unknownCreatorText() const;
+    QString unknownCreatorWarning() const;
     // Called when such a record was found.
     static inline std::function<void(const PendingRequest &sent)> onUnknownCreator;
 
@@ -128,7 +128,7 @@ struct PendingRequest : Record
     Fault faultForEditedRetry(const PendingRequest &newer) const;
     // Returns a pending fault for `next`, a new request for the same subject, which has to wait for this one. If both
     // have the same content, `next` may be a duplicate.
-    Fault faultForNextRequest(const PendingRequest &next) const;
+    Fault faultForWaitingRequest(const PendingRequest &next) const;
     // Whether the fault is about an earlier request for the same subject, and not about the one that has failed.
     static bool isAboutEarlierRequest(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
     // Whether the request that has failed has the same content as the earlier one.
@@ -138,17 +138,20 @@ struct PendingRequest : Record
     Fault alreadySentFault(const PendingRequest &next) const;
     // Returns a fault for the next payment, which tells the user that this earlier one has now been sent again. The
     // next payment isn't sent, because the balance has changed.
-    Fault resentFault() const;
+    Fault requestResentFault() const;
     // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the message only offers to
     // send that one again. The new payment isn't sent right after it, because its amount has to change.
-    static Callback<Fault> offerResendOfEarlierOnly(const Callback<Fault> &reportFault);
+    static Callback<Fault> createEarlierResendHandler(const Callback<Fault> &reportFault);
     // Returns a fault handler for this request. If the fault is about an earlier request, it adds to the message that
     // this one hasn't been sent yet.
     Callback<Fault> withNotSentNote(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
-    static bool isAlreadySent(const Fault &fault) { return fault.extendedData.contains("arrived"); }
+    static bool isAlreadySentFault(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
-    static bool isDuplicateAlreadySent(const Fault &fault) { return isAlreadySent(fault) && isDuplicate(fault); }
+    static bool isAlreadySentDuplicateFault(const Fault &fault)
+    {
+        return isAlreadySentFault(fault) && isDuplicate(fault);
+    }
     // Returns a fault that says that the outcome of this request is unknown, because the search for its result has
     // failed with `fault`. No other request for the subject is sent until the outcome is known. `isEarlier`: the user
     // was sending another request when this one had to be checked.
@@ -162,16 +165,16 @@ struct PendingRequest : Record
     // the outcome again. `retry` has to search for the result before it sends anything.
     static Callback<Fault> withRetry(const Callback<Fault> &failed, const std::function<void()> &retry);
     // Whether the server certainly hasn't processed the request, because it has refused or never received it.
-    static bool isNotProcessed(const Fault &fault);
+    static bool isCertainlyNotProcessed(const Fault &fault);
     // Whether the server may have processed the request that has failed.
     static bool isOutcomeUnknown(const Fault &fault)
     {
-        return isPendingFault(fault) || !(fault.isReadOnly || isNotProcessed(fault));
+        return isPendingFault(fault) || !(fault.isActionReadOnly || isCertainlyNotProcessed(fault));
     }
-    // Marks the fault of a request whose result isn't on the server. isNotProcessed() then returns true.
+    // Marks the fault of a request whose result isn't on the server. isCertainlyNotProcessed() then returns true.
     static Fault markNotReceived(Fault fault);
     // Marks the fault of a query that was needed before the request. The request itself wasn't sent, so
-    // isNotProcessed() returns true.
+    // isCertainlyNotProcessed() returns true.
     static Fault markNotSent(Fault fault);
 };
 

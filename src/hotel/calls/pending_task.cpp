@@ -10,17 +10,17 @@ struct PendingTask::Entry
     const char *kind;
     QString owner, key; // where the task is stored
     int version;        // version in the store, or 0 if nothing is stored
-    std::shared_ptr<SealedStore::Claim> currentClaim{};
+    std::shared_ptr<SealedStore::ValueLock> currentClaim{};
 };
 
 PendingTask::PendingTask(const char *kind, const QString &key)
-    : entry(new Entry{kind, hotelStorePath(kind), key, SealedStore::versions(hotelStorePath(kind)).value(key)})
+    : entry(new Entry{kind, hotelStorePath(kind), key, SealedStore::valueVersions(hotelStorePath(kind)).value(key)})
 {}
 
 QList<PendingTask> PendingTask::all(const char *kind)
 {
     QList<PendingTask> tasks;
-    for (const auto &key : SealedStore::versions(hotelStorePath(kind)).keys())
+    for (const auto &key : SealedStore::valueVersions(hotelStorePath(kind)).keys())
         tasks << PendingTask(kind, key);
     // Unreadable tasks are skipped, but stay in the store.
     tasks.removeIf([](const PendingTask &task) { return !task.data().isValid(); });
@@ -33,7 +33,7 @@ QVariant PendingTask::data() const { return SealedStore::load(entry->owner, entr
 void PendingTask::save(const QVariant &data) const
 {
     SealedStore::save(entry->owner, entry->key, data);
-    entry->version = SealedStore::versions(entry->owner).value(entry->key);
+    entry->version = SealedStore::valueVersions(entry->owner).value(entry->key);
 }
 
 void PendingTask::markDone() const
@@ -45,14 +45,14 @@ void PendingTask::markDone() const
 
 bool PendingTask::isPending() const
 {
-    return entry->version && SealedStore::versions(entry->owner).value(entry->key) == entry->version;
+    return entry->version && SealedStore::valueVersions(entry->owner).value(entry->key) == entry->version;
 }
 
 bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePath(entry->kind); }
 
 bool PendingTask::claim() const
 {
-    return entry->currentClaim || (entry->currentClaim = SealedStore::claim(entry->owner, entry->key));
+    return entry->currentClaim || (entry->currentClaim = SealedStore::tryLockValue(entry->owner, entry->key));
 }
 
 void PendingTask::release() const { entry->currentClaim.reset(); }

@@ -6,7 +6,7 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
     if (!earlier)
         return SendDecision::Send;
     if (earlier->isSameRequest(request)) // the user tries again in the same form
-        return earlier->isDone && canUpdate ? SendDecision::ReportEarlier : SendDecision::FindResult;
+        return earlier->isDone && canUpdate ? SendDecision::ReportEarlierRequest : SendDecision::FindResult;
     if (earlier->isDone && canUpdate)
         return SendDecision::Send;
     // The reply to the earlier request got lost, so the user may have entered the same content again by mistake.
@@ -15,8 +15,8 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
         return earlier->isFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
     // Without the claim, the earlier request is being sent or checked at this moment.
     if (!earlier->isDone && !hasClaim)
-        return SendDecision::ReportEarlier;
-    return canUpdate ? SendDecision::FindResult : SendDecision::ResolveEarlier;
+        return SendDecision::ReportEarlierRequest;
+    return canUpdate ? SendDecision::FindResult : SendDecision::ClarifyEarlierRequest;
 }
 
 static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callback<> &done,
@@ -31,8 +31,8 @@ static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callb
 
 SendOnce<bool> makeSendOnce(const FindSentChange &find)
 {
-    return {.findOnServer = [=](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
-                                const Callback<Fault> &failed) {
+    return {.findResultOnServer = [=](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
+                                      const Callback<Fault> &failed) {
         const auto reportResult = [found](bool isProcessed) {
             found(isProcessed ? std::optional(true) : std::nullopt);
         };
@@ -40,18 +40,18 @@ SendOnce<bool> makeSendOnce(const FindSentChange &find)
     }};
 }
 
-void sendOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find, const Callback<> &done,
-              const Callback<Fault> &failed)
+void sendChangeOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find,
+                    const Callback<> &done, const Callback<Fault> &failed)
 {
     auto once = makeSendOnce(find);
     once.request = request;
     runSendOnce(once, send, done, failed);
 }
 
-void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
+void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchSimilarRecords &fetchCandidates,
                       const Callback<> &done, const Callback<Fault> &failed)
 {
-    runSendOnce({.request = request, .fetchCandidates = fetchCandidates}, send, done, failed);
+    runSendOnce({.request = request, .fetchSimilarRecords = fetchCandidates}, send, done, failed);
 }
 
 QList<const RequestKind *> &RequestKind::all()

@@ -12,7 +12,7 @@
 
 // Fetches the server records that are similar to the one that a request creates, such as all cards of the same guest.
 // Each row must contain the record's id.
-using FetchCandidates =
+using FetchSimilarRecords =
     std::function<void(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)>;
 
 // What SendOnce does when it is called, depending on the earlier request that is stored for the same subject. Only the
@@ -20,8 +20,8 @@ using FetchCandidates =
 enum class SendDecision {
     Send,                  // the earlier request doesn't matter any more, or there is none
     ArchiveEarlierAndSend, // the server has the earlier request, but its reply was lost; keeps a copy of it
-    ReportEarlier,         // doesn't send: the subject is in use at this moment, or this same request is complete
-    ResolveEarlier,        // first clarifies the earlier request: it may be lost, or this one may be its duplicate
+    ReportEarlierRequest,  // doesn't send: the subject is in use at this moment, or this same request is complete
+    ClarifyEarlierRequest, // first clarifies the earlier request: it may be lost, or this one may be its duplicate
     FindResult,            // first searches the result: this may be another attempt of the earlier request
 };
 // `hasClaim`: the caller has reserved the subject, so no other request for it is being sent. `canUpdate`: if the
@@ -42,7 +42,7 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
 // If the user closes the message and enters the payment again, the search comes first, too: see decideSending().
 //
 // `Answer` is the type of the result, such as the id of the new record. Set `request` and `send`, and either
-// `findOnServer` or `fetchCandidates`. Then call the object to send the request.
+// `findResultOnServer` or `fetchSimilarRecords`. Then call the object to send the request.
 template <class Answer>
 class SendOnce
 {
@@ -53,17 +53,18 @@ public:
     // Searches the server for the result of `sent`, which may be an earlier request than `request`. Must compare data
     // that no other request has, such as the timestamp. Otherwise, a colleague's equal payment is taken for this one.
     std::function<void(const PendingRequest &sent, Callback<std::optional<Answer>> found, Callback<Fault> failed)>
-        findOnServer = {};
+        findResultOnServer = {};
     // Optional. Called if an earlier attempt has already created the record `existing`. Updates that record with the
     // changes that the user has made since.
-    std::function<void(Answer existing, Callback<Answer> done, Callback<Fault> failed)> updateExisting = {};
-    // Replaces `findOnServer` for requests that create a record. Called once before the request is sent, and again to
-    // find the result. The result is a record that is only in the second list, and that `matchCandidate` accepts.
-    FetchCandidates fetchCandidates = {};
+    std::function<void(Answer existing, Callback<Answer> done, Callback<Fault> failed)> updateExistingRecord = {};
+    // Replaces `findResultOnServer` for requests that create a record. Called once before the request is sent, and
+    // again to find the result. The result is a record that is only in the second list, and that `matchRowWithRequest`
+    // accepts.
+    FetchSimilarRecords fetchSimilarRecords = {};
     // Checks whether `row` is the result of `sent`. If so, passes the result to `found`, otherwise an empty value.
     std::function<void(const PendingRequest &sent, const QVariant &row, Callback<std::optional<Answer>> found,
                        Callback<Fault> failed)>
-        matchCandidate = acceptCandidate;
+        matchRowWithRequest = acceptAnyNewRow;
 
     // Sends `request`, unless the server already has it. `done` receives the reply, or the result of an earlier
     // attempt.
@@ -84,18 +85,18 @@ public:
                                           done(answer);
                                           request.markDone();
                                       }};
-        const Callback<> sendAgain{owner(), inCallContext([=, *this] { (*this)(done, reportFault); })};
+        const Callback<> sendAgain{owner(), bindToCallContext([=, *this] { (*this)(done, reportFault); })};
         const auto earlier = request.findEarlier();
-        switch (decideSending(request, earlier, bool(claim), bool(updateExisting))) {
+        switch (decideSending(request, earlier, bool(claim), bool(updateExistingRecord))) {
         case SendDecision::Send:
             return sendNow(finish, failed);
         case SendDecision::ArchiveEarlierAndSend:
             earlier->archive();
             return sendNow(finish, failed);
-        case SendDecision::ReportEarlier:
+        case SendDecision::ReportEarlierRequest:
             return failed(earlier->pendingFault());
-        case SendDecision::ResolveEarlier:
-            return resolveEarlier(*earlier, sendAgain, reportFault);
+        case SendDecision::ClarifyEarlierRequest:
+            return clarifyEarlierRequest(*earlier, sendAgain, reportFault);
         case SendDecision::FindResult:
             return findResult(*earlier, finish, failed, sendAgain);
         }
@@ -105,20 +106,21 @@ public:
     // fault that tells the user the outcome to `reportFault`. If the server doesn't have the earlier request, this
     // fault lets the user send or discard it. `next` runs once the earlier request is settled. `isResent`: the user has
     // just sent the earlier request again.
-    void resolveEarlier(const PendingRequest &earlier, const Callback<> &next, const Callback<Fault> &reportFault,
-                        bool isResent = false) const
+    void clarifyEarlierRequest(const PendingRequest &earlier, const Callback<> &next,
+                               const Callback<Fault> &reportFault, bool isResent = false) const
     {
         // Even if the earlier request was found or sent meanwhile, the retry tells the user about it before anything
         // else.
         const auto retry = [=, *this] {
             const auto current = PendingRequest::find(earlier.subject);
-            current && current->isSameRequest(earlier) ? resolveEarlier(*current, next, reportFault, isResent) : next();
+            current && current->isSameRequest(earlier) ? clarifyEarlierRequest(*current, next, reportFault, isResent)
+                                                       : next();
         };
         const auto failed = PendingRequest::withRetry(reportFault, retry);
         const auto reportProcessed = [=, *this](const Answer &answer) {
-            earlier.archiveForSettledLines();
+            earlier.archiveSettlementPayment();
             earlier.markDone(); // the fault below tells the user that the server has it
-            auto fault = isResent ? earlier.resentFault() : earlier.alreadySentFault(request);
+            auto fault = isResent ? earlier.requestResentFault() : earlier.alreadySentFault(request);
             if constexpr (std::is_same_v<Answer, Num>)
                 fault.extendedData["arrived"] = answer.toDouble();
             failed(fault);
@@ -126,25 +128,25 @@ public:
         const auto reportUnverified = [=, hasOtherContent = earlier.key != request.key](const Fault &fault) {
             failed(earlier.unverifiedFault(fault, hasOtherContent));
         };
-        auto notFoundFault = earlier.faultForNextRequest(request);
+        auto notFoundFault = earlier.faultForWaitingRequest(request);
         if (earlier.canResend()) {
-            const auto resolveAfterResend = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
+            const auto resolveAfterResend = [=, *this] { clarifyEarlierRequest(earlier, next, reportFault, true); };
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
         findOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
-                   earlier.isProcessed() ? discardAndContinue(earlier, next) : failed, {owner(), reportUnverified});
+                   earlier.isProcessed() ? createDiscardHandler(earlier, next) : failed, {owner(), reportUnverified});
     }
 
     // Call before changing the same record without SendOnce. Calls `proceed` if no request for the subject is pending.
-    // Otherwise that request is resolved first, see resolveEarlier().
+    // Otherwise that request is resolved first, see clarifyEarlierRequest().
     void ensureNonePending(const QString &subject, const Callback<> &proceed, const Callback<Fault> &reportFault) const
     {
         const auto sent = PendingRequest::find(subject);
         if (!sent || sent->isDone)
             return proceed();
         const auto checkAgain = [=, *this] { ensureNonePending(subject, proceed, reportFault); };
-        resolveEarlier(*sent, {owner(), checkAgain}, PendingRequest::offerResendOfEarlierOnly(reportFault));
+        clarifyEarlierRequest(*sent, {owner(), checkAgain}, PendingRequest::createEarlierResendHandler(reportFault));
     }
 
     // Sends a lost request again with the saved arguments. Call only if the server doesn't have it, and it can't arrive
@@ -153,13 +155,13 @@ public:
     {
         auto once = *this;
         once.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
-            repeatCallAndSearch(lost, requestDone, requestFailed);
+            resendAndFindResult(lost, requestDone, requestFailed);
         };
         const auto claim = lost.claim();
         const auto finish = [=](const Answer &) {
             if (claim)
                 claim->release();
-            lost.archiveForSettledLines();
+            lost.archiveSettlementPayment();
             lost.markDone();
             done();
         };
@@ -169,13 +171,14 @@ public:
     // Asks the server whether it has processed the request.
     void fetchIsProcessed(const PendingRequest &lost, const Callback<bool> &answer, const Callback<Fault> &failed) const
     {
-        findSent(lost, {owner(), [answer](const std::optional<Answer> &found) { answer(found.has_value()); }}, failed);
+        findRequestResult(lost, {owner(), [answer](const std::optional<Answer> &found) { answer(found.has_value()); }},
+                          failed);
     }
 
 private:
-    // The default of `matchCandidate`: every new record is the result. Types other than `bool` and `Num` need a
+    // The default of `matchRowWithRequest`: every new record is the result. Types other than `bool` and `Num` need a
     // function of their own.
-    static void acceptCandidate(const PendingRequest &, const QVariant &row,
+    static void acceptAnyNewRow(const PendingRequest &, const QVariant &row,
                                 const Callback<std::optional<Answer>> &found, const Callback<Fault> &)
     {
         if constexpr (std::is_same_v<Answer, bool>)
@@ -188,7 +191,7 @@ private:
 
     // Returns a fault handler for an earlier request that was processed, but whose result is no longer on the server,
     // for example because it was reversed. Discards that request and continues.
-    static Callback<Fault> discardAndContinue(const PendingRequest &earlier, const Callback<> &next)
+    static Callback<Fault> createDiscardHandler(const PendingRequest &earlier, const Callback<> &next)
     {
         return {owner(), [=](const Fault &) {
                     earlier.discard();
@@ -199,13 +202,13 @@ private:
     // Sends the request without checking earlier ones.
     void sendNow(const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
-        if (!fetchCandidates)
+        if (!fetchSimilarRecords)
             return storeAndSend(request, saved, failed);
         const auto sendWithLastId = [=, *this](const QVariantList &existingRows) {
-            storeAndSend(request.withHighestRowId(existingRows), saved, failed);
+            storeAndSend(request.copyWithHighestRowId(existingRows), saved, failed);
         };
-        fetchCandidates(request, {owner(), inCallContext(sendWithLastId)},
-                        {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
+        fetchSimilarRecords(request, {owner(), bindToCallContext(sendWithLastId)},
+                            {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
     }
 
     // Searches the server for the result of an earlier attempt, and applies the user's later edits to it. If an earlier
@@ -216,12 +219,12 @@ private:
         const auto finish = [=, *this](const Answer &found) {
             if (earlier.subject != request.subject) // an archived copy, which isn't needed any more
                 earlier.discard();
-            updateExisting ? updateExisting(found, saved, failed) : saved(found);
+            updateExistingRecord ? updateExistingRecord(found, saved, failed) : saved(found);
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.unverifiedFault(fault)); };
-        const bool wasFound = earlier.isFoundOnServer() && !updateExisting;
+        const bool wasFound = earlier.isFoundOnServer() && !updateExistingRecord;
         findOrFail(earlier, {owner(), finish}, earlier.faultForEditedRetry(request),
-                   wasFound ? discardAndContinue(earlier, sendAgain) : failed, {owner(), reportUnverified}, true);
+                   wasFound ? createDiscardHandler(earlier, sendAgain) : failed, {owner(), reportUnverified}, true);
     }
 
     // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
@@ -233,14 +236,14 @@ private:
 
     // Repeats the stored call. Its reply doesn't show reliably whether the server has accepted the request, so the
     // program then searches the server for the result.
-    void repeatCallAndSearch(const PendingRequest &lost, const Callback<Answer> &done,
+    void resendAndFindResult(const PendingRequest &lost, const Callback<Answer> &done,
                              const Callback<Fault> &failed) const
     {
         const auto finish = [=](const std::optional<Answer> &found) {
             found ? done(*found)
                   : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.pendingFault().faultString)));
         };
-        const auto search = [=, *this](const QVariant &) { findSent(lost, {owner(), finish}, failed); };
+        const auto search = [=, *this](const QVariant &) { findRequestResult(lost, {owner(), finish}, failed); };
         const auto addDescription = [=](Fault fault) {
             fault.faultString.prepend(lost.text + ": ");
             failed(fault);
@@ -265,7 +268,7 @@ private:
             pollWhileWaiting(sent, waiting);
         const CallRecorder recorder;
         send({owner(), finish}, {owner(), searchOrFail});
-        sent.saveCall(recorder.calls);
+        sent.saveServerCall(recorder.calls);
     }
 
     // Call if the request has failed. Searches the server for the result, unless the fault shows that the request
@@ -273,7 +276,7 @@ private:
     void findAfterFault(const PendingRequest &sent, const Fault &fault, const Callback<Answer> &found,
                         const Callback<Fault> &failed) const
     {
-        if (PendingRequest::isNotProcessed(fault)) {
+        if (PendingRequest::isCertainlyNotProcessed(fault)) {
             sent.discard();
             return failed(fault);
         }
@@ -297,7 +300,8 @@ private:
                 found ? std::exchange(*waiting, Callback<Answer>())(*found) : pollWhileWaiting(sent, waiting);
             };
             const IgnoreFailuresScope background;
-            findSent(sent, {owner(), finishOrPoll}, {owner(), [finishOrPoll](const Fault &) { finishOrPoll({}); }});
+            findRequestResult(sent, {owner(), finishOrPoll},
+                              {owner(), [finishOrPoll](const Fault &) { finishOrPoll({}); }});
         });
     }
 
@@ -308,48 +312,49 @@ private:
                     const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
                     bool warnIfNoCreator = false) const
     {
-        findSent(sent,
-                 {owner(),
-                  [=](const std::optional<Answer> &answer) {
-                      if (answer)
-                          return found(*answer);
-                      if (!PendingRequest::isPendingFault(notFoundFault)) // the request can't arrive any more
-                          sent.discard();
-                      failed(notFoundFault);
-                  }},
-                 searchFailed, warnIfNoCreator);
+        findRequestResult(sent,
+                          {owner(),
+                           [=](const std::optional<Answer> &answer) {
+                               if (answer)
+                                   return found(*answer);
+                               if (!PendingRequest::isPendingFault(notFoundFault)) // the request can't arrive any more
+                                   sent.discard();
+                               failed(notFoundFault);
+                           }},
+                          searchFailed, warnIfNoCreator);
     }
 
     // Searches the server for the result of `sent`. If there is none, `found` receives an empty value.
-    void findSent(const PendingRequest &sent, const Callback<std::optional<Answer>> &found,
-                  const Callback<Fault> &failed, bool warnIfNoCreator = false) const
+    void findRequestResult(const PendingRequest &sent, const Callback<std::optional<Answer>> &found,
+                           const Callback<Fault> &failed, bool warnIfNoCreator = false) const
     {
-        if (findOnServer)
-            return findOnServer(sent, found, failed);
+        if (findResultOnServer)
+            return findResultOnServer(sent, found, failed);
         const auto matchRows = [=, *this](const QVariantList &rows) {
-            findMatch(sent, sent.newRows(rows), found, failed, warnIfNoCreator);
+            findMatchingRow(sent, sent.newRows(rows), found, failed, warnIfNoCreator);
         };
-        fetchCandidates(sent, {owner(), matchRows}, failed);
+        fetchSimilarRecords(sent, {owner(), matchRows}, failed);
     }
 
     // Passes the first row that is the result of `sent` to `found`.
-    void findMatch(const PendingRequest &sent, const QVariantList &rows, const Callback<std::optional<Answer>> &found,
-                   const Callback<Fault> &failed, bool warnIfNoCreator) const
+    void findMatchingRow(const PendingRequest &sent, const QVariantList &rows,
+                         const Callback<std::optional<Answer>> &found, const Callback<Fault> &failed,
+                         bool warnIfNoCreator) const
     {
         if (rows.isEmpty())
             return found({});
         const auto acceptOrTryNext = [=, *this](const std::optional<Answer> &answer) {
             // In some lists the rows don't name the creator, but the full record does.
             const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
-            if (!answer || !sent.isCreatedByUser(record))
-                return findMatch(sent, rows.mid(1), found, failed, warnIfNoCreator);
+            if (!answer || !sent.isRowCreatedByUser(record))
+                return findMatchingRow(sent, rows.mid(1), found, failed, warnIfNoCreator);
             const bool hasNoCreator =
                 PendingRequest::creatorOf(rows.first()).isEmpty() && PendingRequest::creatorOf(record).isEmpty();
             if (warnIfNoCreator && hasNoCreator && !sent.onPhone && PendingRequest::onUnknownCreator)
                 PendingRequest::onUnknownCreator(sent);
             found(answer);
         };
-        matchCandidate(sent, rows.first(), {owner(), acceptOrTryNext}, failed);
+        matchRowWithRequest(sent, rows.first(), {owner(), acceptOrTryNext}, failed);
     }
 
     static const QObject *owner() { return UserManager::sessionContext(); }
@@ -359,10 +364,10 @@ private:
 using SendChange = std::function<void(Callback<> done, Callback<Fault> failed)>;
 using FindSentChange = std::function<void(const PendingRequest &sent, Callback<bool> found, Callback<Fault> failed)>;
 SendOnce<bool> makeSendOnce(const FindSentChange &find);
-void sendOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find, const Callback<> &done,
-              const Callback<Fault> &failed);
-// Sends a request that creates a record. For `fetchCandidates`, see SendOnce.
-void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
+void sendChangeOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find,
+                    const Callback<> &done, const Callback<Fault> &failed);
+// Sends a request that creates a record. For `fetchSimilarRecords`, see SendOnce.
+void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchSimilarRecords &fetchCandidates,
                       const Callback<> &done, const Callback<Fault> &failed);
 
 // Registers how to find and resend requests whose subject begins with a prefix, such as "reservation ". A lost request
@@ -378,7 +383,7 @@ struct RequestKind
         , accountType(type)
         , fetchIsProcessed([once](const auto &...arguments) { once.fetchIsProcessed(arguments...); })
         , resend([once](const auto &...arguments) { once.resend(arguments...); })
-        , resolveEarlier([once](const auto &...arguments) { once.resolveEarlier(arguments...); })
+        , clarifyEarlierRequest([once](const auto &...arguments) { once.clarifyEarlierRequest(arguments...); })
     {
         all() << this;
     }
@@ -392,7 +397,7 @@ struct RequestKind
         fetchIsProcessed;
     const std::function<void(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed)> resend;
     const std::function<void(const PendingRequest &lost, const Callback<> &next, const Callback<Fault> &reportFault)>
-        resolveEarlier;
+        clarifyEarlierRequest;
 
 private:
     static QList<const RequestKind *> &all();

@@ -16,7 +16,7 @@ QString sqlLiteral(const QString &text)
     return literal + u'\'';
 }
 
-static QString sqlValue(const QVariant &value)
+static QString formatSqlValue(const QVariant &value)
 {
     static const QString null = QStringLiteral("NULL");
     switch (value.typeId()) {
@@ -26,7 +26,7 @@ static QString sqlValue(const QVariant &value)
     case QMetaType::QVariantList: {
         QStringList items;
         for (const auto &item : value.toList())
-            items += sqlValue(item);
+            items += formatSqlValue(item);
         return items.isEmpty() ? null : items.join(u',');
     }
     case QMetaType::Int:
@@ -50,7 +50,7 @@ QString bindSqlValues(QStringView text, const QVariantList &values)
     qsizetype nextValueIndex = 0;
     for (const QChar c : text) {
         if (c == u'?' && nextValueIndex < values.size())
-            result += sqlValue(values[nextValueIndex++]);
+            result += formatSqlValue(values[nextValueIndex++]);
         else
             result += c;
     }

@@ -14,7 +14,7 @@ QString Accredit::description() const
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
     const auto way = code ? LanguageUtil::localizedName(code->descript, code->descriptEn) : QString();
-    return QStringList{remainingAmount().toString(), way, maskNumbers(cardNo)}.join(u' ').simplified();
+    return QStringList{uncapturedAmount().toString(), way, maskNumbers(cardNo)}.join(u' ').simplified();
 }
 
 Accredit Accredit::afterCapture(Money part, const QString &reference, const QString &date, const QString &time) const

@@ -28,7 +28,7 @@ struct Accredit : OperationInfo
     FIELD(QString, isOnline, "F")
     FIELD(QString, remark)
 
-    Money remainingAmount() const { return amount - amountUse; }
+    Money uncapturedAmount() const { return amount - amountUse; }
     QString description() const; // "300.00 Credit card ****2222"
     // Returns the record as it is after a card terminal has charged `part` of the amount. `date` and `time` have the
     // formats of the terminals, such as "20240115" and "181530".

@@ -17,11 +17,12 @@ RECORDS(SoldArticle)
 
 namespace {
 
-constexpr const char *frontDeskCode = "06"; // the server's code for sales at the front desk
+constexpr const char *frontDeskSalesCode = "06"; // the server's code for sales at the front desk
 
-constexpr const char *saleSubjectPrefix = "sale ";
+constexpr const char *saleRequestSubjectPrefix = "sale ";
 
-void findSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found, const Callback<Fault> &failed)
+void fetchPostedSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found,
+                     const Callback<Fault> &failed)
 {
     const auto sold = toRecord<Account>(sent.what);
     const auto findLine = [sold, found](const QList<Account> &lines) {
@@ -35,8 +36,8 @@ void findSale(const PendingRequest &sent, const Callback<std::optional<QString>>
                                              failed);
 }
 
-const SendOnce<QString> saleRequests{.findOnServer = findSale};
-const RequestKind saleRequestKind(saleSubjectPrefix, RequestKind::NoAccount, saleRequests);
+const SendOnce<QString> saleRequests{.findResultOnServer = fetchPostedSale};
+const RequestKind saleRequestKind(saleRequestSubjectPrefix, RequestKind::NoAccount, saleRequests);
 
 } // namespace
 
@@ -55,7 +56,7 @@ bool ArticleSale::requiresCardNumber(const CodeTransaction &way)
 bool ArticleSale::hasPendingSale()
 {
     return std::ranges::any_of(PendingRequest::all(), [](const PendingRequest &sent) {
-        return !sent.isProcessed() && sent.subject.startsWith(saleSubjectPrefix);
+        return !sent.isProcessed() && sent.subject.startsWith(saleRequestSubjectPrefix);
     });
 }
 
@@ -90,7 +91,7 @@ QList<CardPayment> ArticleSale::terminalPayments() const
     return chargedPayments;
 }
 
-void ArticleSale::discardFailedPayments(const Fault &fault)
+void ArticleSale::discardUnchargedPayments(const Fault &fault)
 {
     if (fault.kind == Fault::Business)
         payments = terminalPayments();
@@ -128,10 +129,10 @@ QString ArticleSale::validationError() const
 
 void ArticleSale::ensureNonePending(const Callback<> &proceed, const Callback<Fault> &failed) const
 {
-    saleRequests.ensureNonePending(saleSubjectPrefix + totalPrice().toString(), proceed, failed);
+    saleRequests.ensureNonePending(saleRequestSubjectPrefix + totalPrice().toString(), proceed, failed);
 }
 
-Account ArticleSale::chargeLine() const
+Account ArticleSale::createChargeLine() const
 {
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.value(0).code).value_or(CodeArticle());
     const auto code = LocalDBUtil::getCodeTransactionByCode(article.taCode).value_or(CodeTransaction());
@@ -143,7 +144,7 @@ Account ArticleSale::chargeLine() const
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
     line.charge = totalPrice();
-    line.articleCode = frontDeskCode;
+    line.articleCode = frontDeskSalesCode;
     line.taNo = hasAutoVoucherNumber ? QString("") : taNo;
     QStringList terminalRemarks; // includes card payments that the user has entered by hand
     for (const auto &payment : payments)
@@ -153,7 +154,7 @@ Account ArticleSale::chargeLine() const
     return line;
 }
 
-QList<AccountArticle> ArticleSale::articleLines() const
+QList<AccountArticle> ArticleSale::createArticleLines() const
 {
     QList<AccountArticle> lines;
     for (const auto &article : articles) {
@@ -168,7 +169,7 @@ QList<AccountArticle> ArticleSale::articleLines() const
         line.rmno = line.taNo = "";
         line.cashier = UserManager::getCashier();
         line.bizDate = DateUtils::bizDate;
-        line.moduCode = frontDeskCode;
+        line.moduCode = frontDeskSalesCode;
         lines.append(line);
     }
     return lines;
@@ -176,14 +177,14 @@ QList<AccountArticle> ArticleSale::articleLines() const
 
 void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const
 {
-    auto chargedLine = chargeLine();
+    auto chargedLine = createChargeLine();
     chargedLine.genDate = startedAt;
     QList<Account> paymentLines;
     for (const auto &payment : payments) {
         auto line = *payment.line;
         line.bizDate = DateUtils::bizDate;
         line.arrangeCode = "99";
-        line.articleCode = frontDeskCode;
+        line.articleCode = frontDeskSalesCode;
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && paymentKindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
@@ -192,7 +193,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     PendingRequest request;
     const auto amount = chargedLine.charge.toString();
     request.subject =
-        saleSubjectPrefix + amount; // several sales may be pending at the same time, so each has its own subject
+        saleRequestSubjectPrefix + amount; // several sales may be pending at the same time, so each has its own subject
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';
     request.begun = startedAt;
@@ -200,12 +201,12 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     request.amount = amount;
     request.what = QVariant::fromValue(chargedLine);
     const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargedLine,
-                                             articleLines(), paymentLines);
-    SendOnce<QString>{.request = request, .send = sendRequest, .findOnServer = findSale}(
+                                             createArticleLines(), paymentLines);
+    SendOnce<QString>{.request = request, .send = sendRequest, .findResultOnServer = fetchPostedSale}(
         posted, request.withNotSentNote(failed));
 }
 
-ArticleSale ArticleSale::fromListRows(const QVariantList &closedRows, const QString &closeId)
+ArticleSale ArticleSale::fromSalesListRows(const QVariantList &closedRows, const QString &closeId)
 {
     ArticleSale sale;
     sale.closeId = closeId;
@@ -241,7 +242,7 @@ ArticleSale ArticleSale::fromListRows(const QVariantList &closedRows, const QStr
     return sale;
 }
 
-void applyMemberCard(Account &payment, PaymentKind kind, const CardBase &card)
+void addMemberCardToPayment(Account &payment, PaymentKind kind, const CardBase &card)
 {
     if (kind == PaymentKind::Points) {
         payment.quantity = payment.pay.toDouble();

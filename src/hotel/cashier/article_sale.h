@@ -14,8 +14,8 @@ struct SoldArticle : Record
     FIELD(Money, price, 0)
     FIELD(bool, isFree)
 
-    Money fullPrice() const { return num.toDouble() * price.toDouble(); }
-    Money amount() const { return isFree ? Money(0) : fullPrice(); }
+    Money fullAmount() const { return num.toDouble() * price.toDouble(); }
+    Money amount() const { return isFree ? Money(0) : fullAmount(); }
 };
 
 // A sale of articles that is paid immediately, by a guest or any other customer. One request posts the charge together
@@ -44,7 +44,7 @@ struct ArticleSale
     // Removes payments after the sale couldn't be posted, so that the user can try again. Payments by card terminal are
     // kept, because the card has been charged. If the server has refused the sale, all other payments are removed.
     // After any other failure, only the last one is.
-    void discardFailedPayments(const Fault &fault);
+    void discardUnchargedPayments(const Fault &fault);
     // Returns an error text if the sale can't be paid yet, for example because it has no articles. Returns an empty
     // string if it can.
     QString validationError() const;
@@ -53,16 +53,16 @@ struct ArticleSale
     // got lost, or may still be on its way to the server. Calls `proceed` if there is no such sale, otherwise `failed`.
     void ensureNonePending(const Callback<> &proceed, const Callback<Fault> &failed) const;
 
-    Account chargeLine() const;
-    QList<AccountArticle> articleLines() const;
+    Account createChargeLine() const;
+    QList<AccountArticle> createArticleLines() const;
     // Posts the sale and passes the settlement's number. `startedAt` is the time at which the user started the sale. It
     // distinguishes a repeated request from a new sale of the same amount.
     void post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const;
 
     // Creates the record of an earlier sale, to show it again. `closedRows` is the server's list of sales, with a row
     // for each article and for each payment.
-    static ArticleSale fromListRows(const QVariantList &closedRows, const QString &closeId);
+    static ArticleSale fromSalesListRows(const QVariantList &closedRows, const QString &closeId);
 };
 
 // Adds the data that the server needs to pay from the balance of a member's card.
-void applyMemberCard(Account &payment, PaymentKind kind, const CardBase &card);
+void addMemberCardToPayment(Account &payment, PaymentKind kind, const CardBase &card);

@@ -55,7 +55,7 @@ void setHoldReference(PosSt &st, const Accredit &hold)
         st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
 }
 
-Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
+Money absoluteAmount(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
 // Returns the latest payment that is at least as high as the amount. If there is none, returns the highest payment.
 // Payments for which `isPreferred` returns true take precedence over all others.
@@ -82,7 +82,7 @@ CardPayment CardPayment::fromFolioLine(const Account &line)
     payment.operation = line.pay < Money(0) ? "consumeCancel" : "consumeLow";
     payment.taCode = line.taCode;
     payment.st = PosSt();
-    payment.st->amount = absolute(line.pay).toString();
+    payment.st->amount = absoluteAmount(line.pay).toString();
     payment.st->channel = "G";
     payment.line = line;
     payment.room = line.rmno;

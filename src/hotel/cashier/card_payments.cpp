@@ -23,17 +23,17 @@ namespace {
 QString pendingPaymentStorePath() { return hotelStorePath("card payments"); }
 QString slipStorePath() { return hotelStorePath("card slips"); }
 QString accountBySlipStorePath() { return hotelStorePath("paid by card"); }
-QString unreportedPaymentStorePath() { return hotelStorePath("unheard by card"); }
+QString unseenPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
 QList<CardPayment> pendingPayments() { return toRecords<CardPayment>(SealedStore::loadAll(pendingPaymentStorePath())); }
 
-bool isClaimed(const CardPayment &payment)
+bool isPaymentLocked(const CardPayment &payment)
 {
-    return SealedStore::isClaimed(pendingPaymentStorePath(), payment.st->creditNo);
+    return SealedStore::isValueLocked(pendingPaymentStorePath(), payment.st->creditNo);
 }
-std::shared_ptr<SealedStore::Claim> claimPayment(const CardPayment &payment)
+std::shared_ptr<SealedStore::ValueLock> lockPayment(const CardPayment &payment)
 {
-    return SealedStore::claim(pendingPaymentStorePath(), payment.st->creditNo);
+    return SealedStore::tryLockValue(pendingPaymentStorePath(), payment.st->creditNo);
 }
 
 void storePendingPayment(const CardPayment &payment)
@@ -43,18 +43,18 @@ void storePendingPayment(const CardPayment &payment)
 
 // Stores the account that was paid with a card transaction. This prevents users from entering the same slip as a
 // payment for another account.
-void storePaidReference(const CardPayment &payment)
+void storeAccountPaidBySlip(const CardPayment &payment)
 {
     if (payment.st->referNo.isEmpty())
         return;
     SealedStore::save(accountBySlipStorePath(), payment.st->referNo, payment.accnt().toDouble());
-    const auto accountsBySlip = SealedStore::versions(accountBySlipStorePath());
+    const auto accountsBySlip = SealedStore::valueVersions(accountBySlipStorePath());
     if (accountsBySlip.size() > 500) // users no longer have such old slips, so the oldest one can be removed
         SealedStore::remove(accountBySlipStorePath(),
                             accountsBySlip.key(*std::min_element(accountsBySlip.begin(), accountsBySlip.end())));
 }
 
-bool isPaidOnOtherAccount(const CardPayment &payment)
+bool isSlipOfOtherAccount(const CardPayment &payment)
 {
     const auto account = SealedStore::load(accountBySlipStorePath(), payment.st->referNo);
     return account.isValid() && Num(account.toDouble()) != payment.accnt();
@@ -74,7 +74,7 @@ Money possibleDuplicateAmount(const CardPayment &payment)
 void storeSettlementLinks(const CardPayment &payment, Num closeId = {})
 {
     if (payment.line)
-        storePaidReference(payment);
+        storeAccountPaidBySlip(payment);
     const bool wasHeld = payment.hold.has_value();
     if (wasHeld || !payment.st->signId.isEmpty())
         SealedStore::save(slipStorePath(), payment.st->creditNo,
@@ -141,12 +141,12 @@ bool CardPayments::hasPendingPayment(Num account, Money amount) const
 QString CardPayments::duplicatePaymentWarning(Num account, Money amount)
 {
     QString question;
-    for (const auto &number : SealedStore::versions(unreportedPaymentStorePath()).keys()) {
-        const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unreportedPaymentStorePath(), number));
+    for (const auto &number : SealedStore::valueVersions(unseenPaymentStorePath()).keys()) {
+        const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unseenPaymentStorePath(), number));
         const auto paidAmount = possibleDuplicateAmount(earlierPayment);
         if (earlierPayment.accnt() != account || (paidAmount != amount && paidAmount != -amount))
             continue;
-        markAsReported(earlierPayment);
+        markPaymentAsSeen(earlierPayment);
         const auto paidAt = earlierPayment.line ? earlierPayment.line->genDate : earlierPayment.hold->createDatetime;
         if (paidAmount == amount)
             question = LanguageUtil::getMessage(
@@ -156,13 +156,13 @@ QString CardPayments::duplicatePaymentWarning(Num account, Money amount)
     return question;
 }
 
-void CardPayments::markAsReported(const CardPayment &payment)
+void CardPayments::markPaymentAsSeen(const CardPayment &payment)
 {
-    SealedStore::remove(unreportedPaymentStorePath(), payment.st->creditNo);
+    SealedStore::remove(unseenPaymentStorePath(), payment.st->creditNo);
 }
 
 void CardPayments::executePayment(const CardPayment &asked, const Callback<CardPayment> &done,
-                                  const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry)
+                                  const Callback<CardPaymentError> &failed, const CardPaymentInput &entry)
 {
     if (terminalInUse)
         return failed({Language::text("card_terminal_busy"), "XX"});
@@ -186,13 +186,13 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
     for (const auto &open : pendingPayments()) {
         // The payment will be posted together with its sale, or by another process.
         const bool isPostedElsewhere =
-            claimsOfUnpostedPayments.contains(open.st->creditNo) ||
-            (!terminalInUse && open.isSale && (isClaimed(open) || ArticleSale::hasPendingSale()));
+            unpostedSalePaymentLocks.contains(open.st->creditNo) ||
+            (!terminalInUse && open.isSale && (isPaymentLocked(open) || ArticleSale::hasPendingSale()));
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
         if (terminalInUse)
             return failed({Language::text("card_terminal_busy"), "XX"});
-        const auto claimed = claimPayment(open);
+        const auto claimed = lockPayment(open);
         if (!claimed) { // another process is handling the payment; try again later, because that process may exit
             retryTimer.start(retryInterval);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.description()), "XX"});
@@ -200,9 +200,9 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
         const Callback<CardPayment> onSuccess{
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
-                if (claimsOfUnpostedPayments.remove(
+                if (unpostedSalePaymentLocks.remove(
                         earlier.st->creditNo)) // the form was going to post this payment with the current sale
-                    postPayment(earlier, false, {});
+                    postPaymentLine(earlier, false, {});
                 else
                     notifyResolved(earlier, true);
             }};
@@ -212,12 +212,12 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
                                                                      : ensureNonePending(accounts, proceed, failed);
                                                    }};
         const PaymentCallbacks caller{onSuccess, onFailure, claimed};
-        return open.charged ? recordOnServer(open, true, caller) : runTerminalOperation(open, true, caller);
+        return open.charged ? sendTerminalResultToServer(open, true, caller) : runTerminalOperation(open, true, caller);
     }
     proceed();
 }
 
-bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged)
+bool CardPayments::setUnknownPaymentOutcome(const QString &unknown, bool wasCharged)
 {
     auto openPayments = pendingPayments();
     const auto found = std::find_if(openPayments.begin(), openPayments.end(), [&](const CardPayment &payment) {
@@ -229,8 +229,8 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
     if (wasCharged) {
         payment.applyTerminalResult(PosSt(*payment.st));
         storePendingPayment(payment);
-        if (const auto claimed = claimPayment(payment)) // otherwise the payment continues when the terminal replies
-            recordOnServer(payment, true, {{}, {}, claimed});
+        if (const auto claimed = lockPayment(payment)) // otherwise the payment continues when the terminal replies
+            sendTerminalResultToServer(payment, true, {{}, {}, claimed});
     } else {
         finishPayment(payment, CardPaymentError{}, {});
     }
@@ -240,29 +240,29 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
 void CardPayments::startNewSale(const Callback<CardPayment> &late)
 {
     onLateSalePayment = late;
-    currentSalePayments.clear();
+    currentSalePaymentNumbers.clear();
 }
 
-void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller)
+void CardPayments::beginPayment(CardPayment payment, const CardPaymentInput &entry, PaymentCallbacks caller)
 {
     if (terminalInUse) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), "XX"});
     auto &trace = payment.st->creditNo;
-    trace = entry.mode == CardPaymentEntry::QueryStatus ? entry.enteredData.creditNo
+    trace = entry.mode == CardPaymentInput::QueryStatus ? entry.enteredTerminalData.creditNo
                                                         : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
                                                               UserManager::getWorkStationId().toString();
     // The number may already belong to another payment that isn't posted yet.
     if (SealedStore::load(pendingPaymentStorePath(), trace).isValid())
         return caller.failed({Language::text("card_known"), "XX"});
-    if (entry.mode == CardPaymentEntry::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
+    if (entry.mode == CardPaymentInput::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
-    caller.claim = claimPayment(payment);
+    caller.paymentLock = lockPayment(payment);
     payment.user = UserManager::getUserCode();
     if (payment.isSale)
-        currentSalePayments.insert(trace);
-    if (entry.mode != CardPaymentEntry::Manual)
-        return runTerminalOperation(payment, entry.mode == CardPaymentEntry::QueryStatus, caller);
-    auto enteredResult = entry.enteredData;
+        currentSalePaymentNumbers.insert(trace);
+    if (entry.mode != CardPaymentInput::Manual)
+        return runTerminalOperation(payment, entry.mode == CardPaymentInput::QueryStatus, caller);
+    auto enteredResult = entry.enteredTerminalData;
     enteredResult.creditNo = trace;
     enteredResult.amount = payment.st->amount;
     payment.applyTerminalResult(enteredResult);
@@ -270,7 +270,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntry &ent
     const auto recordWithSlip = [=, this](const QString &signId) {
         auto signedPayment = payment;
         signedPayment.st->signId = signId;
-        recordOnServer(signedPayment, true, caller);
+        sendTerminalResultToServer(signedPayment, true, caller);
     };
     PosSt slipRequest;
     slipRequest.creditNo = trace;
@@ -283,7 +283,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntry &ent
 
 // Returns false if there is no terminal for the payment code.
 bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
-                                  IPosMisService::Answer answer)
+                                  IPosMisService::OutcomeHandler answer)
 {
     terminalInUse = IPosMisService::forPaymentCode(taCode);
     if (!terminalInUse)
@@ -299,7 +299,7 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
     if (operation == u"retry")
         terminalInUse->queryOutcome(asked, answered);
     else
-        terminalInUse->operate(operation, asked, answered);
+        terminalInUse->startOperation(operation, asked, answered);
     return true;
 }
 
@@ -308,17 +308,17 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
     if (!isRetry)
         payment.sent = QDateTime::currentDateTime();
     storePendingPayment(payment);
-    const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
-                                                    QString why) mutable {
+    const IPosMisService::OutcomeHandler answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
+                                                            QString why) mutable {
         const bool hasAmount = payment.line || (payment.hold && payment.hold->isNew());
         if (outcome == IPosMisService::Done && hasAmount && !(parseScaledDecimal(result.amount, 2) > 0)) {
             outcome = IPosMisService::Unknown;
             why = Language::text("card_answer_unclear");
         }
         const auto stored = toRecord<CardPayment>(SealedStore::load(pendingPaymentStorePath(), payment.st->creditNo));
-        // The user may have confirmed the payment meanwhile, see resolveUnknownPayment().
+        // The user may have confirmed the payment meanwhile, see setUnknownPaymentOutcome().
         if (stored.charged && outcome != IPosMisService::Done)
-            return recordOnServer(stored, true, caller);
+            return sendTerminalResultToServer(stored, true, caller);
         if (isRetry && outcome == IPosMisService::Refused &&
             payment.pinEntryDeadline() > QDateTime::currentDateTime()) {
             outcome = IPosMisService::Unknown;
@@ -340,7 +340,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
         }
         payment.applyTerminalResult(result);
         storePendingPayment(payment);
-        recordOnServer(payment, isRetry, caller);
+        sendTerminalResultToServer(payment, isRetry, caller);
     };
     if (sendToTerminal(payment.taCode, isRetry ? "retry" : payment.operation, *payment.st, answer))
         return;
@@ -353,7 +353,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
 // Sends the result of the terminal to the hotel's server: first the reversed transaction and the pre-authorisation,
 // then the payment itself. If the user logs in to another hotel meanwhile, the payment stays stored until the next
 // login to this one.
-void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
+void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
@@ -366,12 +366,12 @@ void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, cons
         return markReversed(payment.undone, marked, unmarked);
     }
     if (!payment.hold || payment.holdTold)
-        return postPayment(payment, isRetry, caller);
+        return postPaymentLine(payment, isRetry, caller);
     const Callback<> holdPosted{login, [=, this] {
                                     auto paymentWithHold = payment;
                                     paymentWithHold.holdTold = true;
                                     storePendingPayment(paymentWithHold);
-                                    postPayment(paymentWithHold, isRetry, caller);
+                                    postPaymentLine(paymentWithHold, isRetry, caller);
                                 }};
     if (!payment.line && payment.hold->isNew())
         return Deposits::postHold(*payment.hold, holdPosted, failed);
@@ -415,21 +415,21 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
 
 void CardPayments::reportStillPending(const CardPaymentError &why, const PaymentCallbacks &caller)
 {
-    if (caller.claim)
-        caller.claim->release();
+    if (caller.paymentLock)
+        caller.paymentLock->release();
     retryTimer.start(retryInterval);
     caller.failed(why);
 }
 
-void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
+void CardPayments::postPaymentLine(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
 {
     if (!payment.line)
         return finishPayment(payment, {}, caller);
     const auto &number = payment.st->creditNo;
-    const auto postWithSale = !payment.isSale                        ? Callback<CardPayment>()
-                              : caller.done                          ? caller.done
-                              : currentSalePayments.contains(number) ? onLateSalePayment
-                                                                     : Callback<CardPayment>();
+    const auto postWithSale = !payment.isSale                              ? Callback<CardPayment>()
+                              : caller.done                                ? caller.done
+                              : currentSalePaymentNumbers.contains(number) ? onLateSalePayment
+                                                                           : Callback<CardPayment>();
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
@@ -443,12 +443,12 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const P
     const auto sendRequest = [=, this] {
         if (!postWithSale)
             return Deposits::postPaymentOrCharge(*payment.line, {login, finishPostedPayment}, failed);
-        claimsOfUnpostedPayments.insert(payment.st->creditNo, caller.claim);
+        unpostedSalePaymentLocks.insert(payment.st->creditNo, caller.paymentLock);
         connect(login, &QObject::destroyed, this,
-                [this, number = payment.st->creditNo] { claimsOfUnpostedPayments.remove(number); });
+                [this, number = payment.st->creditNo] { unpostedSalePaymentLocks.remove(number); });
         postWithSale(payment);
     };
-    if (isRetry && caller.done && isPaidOnOtherAccount(payment))
+    if (isRetry && caller.done && isSlipOfOtherAccount(payment))
         return finishPayment(payment, alreadyUsed, caller);
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
     if (!isRetry || payment.line->isReceivable())
@@ -462,8 +462,8 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const P
             if (isSameLine || CardPayment::isSameTransaction(line, *payment.line))
                 return isUsedElsewhere && caller.done
                            ? finishPayment(payment, alreadyUsed, caller)
-                           : Deposits::markRequestDone(line,
-                                                       {login, [=] { finishPostedPayment(line.id, line.closeId); }});
+                           : Deposits::markPaymentRequestDone(
+                                 line, {login, [=] { finishPostedPayment(line.id, line.closeId); }});
         }
         sendRequest();
     };
@@ -482,7 +482,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
     if (isBooked) // in receivable accounts, the payment itself counts as a settlement
         storeSettlementLinks(payment, closeId);
     if (!caller.done && succeeded && possibleDuplicateAmount(payment) != Money(0))
-        SealedStore::save(unreportedPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
+        SealedStore::save(unseenPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
     SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
     Q_EMIT finished(payment);
@@ -501,7 +501,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
 void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
 {
     if (isPosted && payment.line)
-        Deposits::storePaymentForLines(payment.settled, *payment.line, payment.user);
+        Deposits::storeLateCardPayment(payment.settled, *payment.line, payment.user);
     Q_EMIT resolved(payment, isPosted);
 }
 
@@ -516,20 +516,21 @@ void CardPayments::retryPending()
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
     const bool isSalePending = ArticleSale::hasPendingSale();
     openPayments.removeIf([&](const CardPayment &payment) {
-        return claimsOfUnpostedPayments.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
+        return unpostedSalePaymentLocks.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
     });
     if (openPayments.isEmpty())
         return isSalePending ? retryTimer.start(retryInterval) : void();
     const auto payment = openPayments[nextPendingIndex++ % openPayments.size()];
-    const PaymentCallbacks noCaller{{}, {}, claimPayment(payment)};
-    if (!noCaller.claim) // another process is handling it
+    const PaymentCallbacks noCaller{{}, {}, lockPayment(payment)};
+    if (!noCaller.paymentLock) // another process is handling it
         return retryTimer.start(retryInterval);
-    payment.charged ? recordOnServer(payment, true, noCaller) : runTerminalOperation(payment, true, noCaller);
+    payment.charged ? sendTerminalResultToServer(payment, true, noCaller)
+                    : runTerminalOperation(payment, true, noCaller);
 }
 
 void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
-    for (const auto &key : SealedStore::versions(slipStorePath()).keys()) {
+    for (const auto &key : SealedStore::valueVersions(slipStorePath()).keys()) {
         auto slips = SealedStore::load(slipStorePath(), key).toMap();
         const bool isPaid = lines.isEmpty() || lines.contains(Num(slips["line"].toDouble()));
         if (!isPaid || !accounts.contains(Num(slips["accnt"].toDouble())) || slips["closeId"].toDouble() > 0)
@@ -540,7 +541,7 @@ void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId
     sendSettlementNumbers();
 }
 
-void CardPayments::linkSaleToSettlement(const QList<CardPayment> &payments, Num closeId)
+void CardPayments::linkPaymentsToSettlement(const QList<CardPayment> &payments, Num closeId)
 {
     for (const auto &payment : payments)
         storeSettlementLinks(payment, closeId);
@@ -552,7 +553,7 @@ void CardPayments::discardPayments(const QList<CardPayment> &payments)
 {
     for (const auto &payment : payments) {
         SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
-        claimsOfUnpostedPayments.remove(payment.st->creditNo);
+        unpostedSalePaymentLocks.remove(payment.st->creditNo);
     }
 }
 
@@ -560,7 +561,7 @@ void CardPayments::sendSettlementNumbers()
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
-    for (const auto &key : SealedStore::versions(slipStorePath()).keys()) {
+    for (const auto &key : SealedStore::valueVersions(slipStorePath()).keys()) {
         const auto slips = SealedStore::load(slipStorePath(), key).toMap();
         const Num closeId = slips["closeId"].toDouble();
         if (closeId.orZero() <= 0)

@@ -13,7 +13,7 @@ struct CardPaymentError
     QString code{};                    // the terminal's return code, or "XX" for an error of this program
     bool isPending = false;            // the payment may still succeed, so the amount due has to be fetched again
     QString unresolvedPaymentNumber{}; // number of the payment if it is unknown whether the card was charged
-    Fault pendingRequestFault{};       // set if another payment, such as a deposit, may still reach the server
+    Fault otherPendingPaymentFault{};  // set if another payment, such as a deposit, may still reach the server
 
     // Returns a title such as "无法交易-XX" or "Card payment failed XX".
     QString titleWithCode(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }
@@ -22,10 +22,10 @@ struct CardPaymentError
 // How a card payment is entered. Usually, this program sends the amount to the terminal. If the card was already
 // charged at the terminal alone, the user either enters the payment's number to query the terminal, or enters all of
 // its data.
-struct CardPaymentEntry
+struct CardPaymentInput
 {
     enum Mode { AtTerminal, QueryStatus, Manual } mode = AtTerminal;
-    PosSt enteredData{};
+    PosSt enteredTerminalData{};
     // Number of the slip that the guest has signed.
     QString slipNumber{};
 };
@@ -44,7 +44,7 @@ public:
     // still unknown whether an earlier payment for the account has succeeded, that one is clarified first, and no card
     // is charged until then.
     void executePayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                        const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry = {});
+                        const Callback<CardPaymentError> &failed, const CardPaymentInput &entry = {});
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
     // unfinished, so they are completed first. Calls `proceed` if the amount due is still the same. Calls `failed` if
     // one of these payments was posted, or may still be.
@@ -52,7 +52,7 @@ public:
                            const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
     // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
-    bool resolveUnknownPayment(const QString &unknown, bool wasCharged);
+    bool setUnknownPaymentOutcome(const QString &unknown, bool wasCharged);
     // Starts a new ArticleSale. If one of its payments succeeds after the caller of executePayment() has got an error,
     // it is passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
     void startNewSale(const Callback<CardPayment> &late);
@@ -66,13 +66,13 @@ public:
     QString duplicatePaymentWarning(Num account, Money amount);
     // To be called if the user has seen that the payment has succeeded. duplicatePaymentWarning() no longer mentions it
     // then.
-    void markAsReported(const CardPayment &payment);
+    void markPaymentAsSeen(const CardPayment &payment);
     bool isTerminalBusy() const { return terminalInUse != nullptr; }
 
     // To be called after a settlement of these accounts, or of only some of their lines. Stores the settlement's number
     // with the signed slips and the pre-authorisations of their card payments.
     void linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
-    void linkSaleToSettlement(const QList<CardPayment> &payments, Num closeId);
+    void linkPaymentsToSettlement(const QList<CardPayment> &payments, Num closeId);
     // To be called if the user cancels a sale: deletes its stored payments and their refunds.
     void discardPayments(const QList<CardPayment> &payments);
     // Links a slip with a card payment that was already posted, because the guest has signed it later.
@@ -98,15 +98,15 @@ private:
         Callback<CardPayment> done;
         Callback<CardPaymentError> failed;
         // Prevents other processes from handling the payment at the same time.
-        std::shared_ptr<SealedStore::Claim> claim{};
+        std::shared_ptr<SealedStore::ValueLock> paymentLock{};
     };
     CardPayments();
-    void beginPayment(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller);
+    void beginPayment(CardPayment payment, const CardPaymentInput &entry, PaymentCallbacks caller);
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
-                        IPosMisService::Answer answer);
+                        IPosMisService::OutcomeHandler answer);
     void runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller);
-    void recordOnServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
-    void postPayment(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
+    void sendTerminalResultToServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
+    void postPaymentLine(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
     void scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
     void reportStillPending(const CardPaymentError &why, const PaymentCallbacks &caller);
     void finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,
@@ -116,8 +116,8 @@ private:
 
     std::unique_ptr<IPosMisService> terminalInUse; // set while an operation is in progress
     // Payments that were passed to their callers, which post them together with a sale.
-    QHash<QString, std::shared_ptr<SealedStore::Claim>> claimsOfUnpostedPayments;
-    QSet<QString> currentSalePayments; // their numbers
+    QHash<QString, std::shared_ptr<SealedStore::ValueLock>> unpostedSalePaymentLocks;
+    QSet<QString> currentSalePaymentNumbers; // their numbers
     Callback<CardPayment> onLateSalePayment;
     // Errors that were already shown. Each text contains the payment's number and the user, because each user is
     // notified once.

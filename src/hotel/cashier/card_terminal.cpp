@@ -12,7 +12,7 @@ RECORDS(PosSt)
 
 namespace {
 
-constexpr QLatin1String noSuchTransaction{"25"};
+constexpr QLatin1String transactionNotFoundCode{"25"};
 
 // A card terminal that is connected through the device gateway. Messages consist of fields that are separated by "|".
 // "301" is the type of the terminal, and "trace" the unique number of the operation, such as "202401151200000001":
@@ -26,28 +26,31 @@ public:
         : name(channel)
         , channel(
               channel, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
-              [this](const QString &error) { finish(isDelivered ? Unknown : Refused, {}, error); })
+              [this](const QString &error) { reportOutcome(isRequestDelivered ? Unknown : Refused, {}, error); })
     {
         timeoutTimer.setSingleShot(true);
         QObject::connect(&timeoutTimer, &QTimer::timeout, &timeoutTimer,
-                         [this] { finish(Unknown, {}, Language::text("card_terminal_silent")); });
+                         [this] { reportOutcome(Unknown, {}, Language::text("card_terminal_silent")); });
     }
 
-    void operate(const QString &operation, const PosSt &request, const Answer &answer) override
+    void startOperation(const QString &operation, const PosSt &request, const OutcomeHandler &answer) override
     {
-        this->answer = answer;
+        this->outcomeHandler = answer;
         traceNumber = request.creditNo;
         const QStringList fields{
             operation,       traceNumber,       request.amount,
             request.cardNo,  request.name,      request.authNo,
             request.referNo, request.validDate, request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
-        isStatusQuery = isDelivered =
+        isStatusQuery = isRequestDelivered =
             operation == u"retry"; // a status query implies that the terminal has received the payment before
         timeoutTimer.start(isStatusQuery ? statusTimeout : operationTimeout);
-        if (!channel.send({name, fields}, [this] { isDelivered = true; }))
-            finish(isDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
+        if (!channel.send({name, fields}, [this] { isRequestDelivered = true; }))
+            reportOutcome(isRequestDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }
-    void queryOutcome(const PosSt &request, const Answer &answer) override { operate("retry", request, answer); }
+    void queryOutcome(const PosSt &request, const OutcomeHandler &answer) override
+    {
+        startOperation("retry", request, answer);
+    }
 
 private:
     void handleReply(const DeviceReply &reply)
@@ -59,8 +62,8 @@ private:
             result.returnCode = reply.field(3);
             // If a status query fails, it is still unknown whether the card was charged, unless the terminal doesn't
             // know the payment.
-            return finish(isStatusQuery && result.returnCode != noSuchTransaction ? Unknown : Refused, result,
-                          reply.field(4));
+            return reportOutcome(isStatusQuery && result.returnCode != transactionNotFoundCode ? Unknown : Refused,
+                                 result, reply.field(4));
         }
         result.creditNo = traceNumber;
         QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,
@@ -68,21 +71,21 @@ private:
                                    &result.referNo, &result.authNo,    &result.signId};
         for (int i = 0; auto *field : fields)
             *field = reply.field(3 + i++);
-        finish(Done, result, {});
+        reportOutcome(Done, result, {});
     }
-    void finish(Outcome outcome, const PosSt &result, const QString &why)
+    void reportOutcome(Outcome outcome, const PosSt &result, const QString &why)
     {
         timeoutTimer.stop();
-        if (const auto answer = std::exchange(this->answer, nullptr))
+        if (const auto answer = std::exchange(this->outcomeHandler, nullptr))
             answer(outcome, result, why);
     }
 
     const QLatin1String name;
     DeviceChannel channel;
     QTimer timeoutTimer;
-    Answer answer;
+    OutcomeHandler outcomeHandler;
     QString traceNumber;
-    bool isDelivered = false; // the terminal has received the request
+    bool isRequestDelivered = false; // the terminal has received the request
     bool isStatusQuery = false;
 };
 

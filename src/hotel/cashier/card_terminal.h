@@ -22,7 +22,7 @@ class IPosMisService
 {
 public:
     enum Outcome { Done, Refused, Unknown };
-    using Answer = std::function<void(Outcome outcome, const PosSt &result, const QString &why)>;
+    using OutcomeHandler = std::function<void(Outcome outcome, const PosSt &result, const QString &why)>;
 
     virtual ~IPosMisService() = default;
     // Starts an operation:
@@ -30,13 +30,13 @@ public:
     // "creditCardAuthorization" reserves an amount, and "creditCardAuthorizationCancel" releases it.
     // "creditCardAuthorizationFinish" charges a reserved amount, and "creditCardAuthorizationFinishCancel" refunds it.
     // "saveSignRequisitions" stores the signed slip of a payment that the user has entered by hand.
-    virtual void operate(const QString &operation, const PosSt &request, const Answer &answer) = 0;
-    virtual void queryOutcome(const PosSt &request, const Answer &answer) = 0;
+    virtual void startOperation(const QString &operation, const PosSt &request, const OutcomeHandler &answer) = 0;
+    virtual void queryOutcome(const PosSt &request, const OutcomeHandler &answer) = 0;
 
     // Returns the driver for the terminal that is configured for the payment code. Returns null if there is none, or if
     // this program doesn't support it.
     static std::unique_ptr<IPosMisService> forPaymentCode(const QString &taCode);
-    // Timeout of operate(). The guest has three minutes to insert the card and to enter the PIN.
+    // Timeout of startOperation(). The guest has three minutes to insert the card and to enter the PIN.
     static inline std::chrono::milliseconds operationTimeout{200000};
     // Timeout of queryOutcome(), which is shorter because the guest has nothing to do.
     static inline std::chrono::milliseconds statusTimeout{30000};

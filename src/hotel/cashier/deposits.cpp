@@ -53,7 +53,7 @@ QList<Account> findPostedLines(const QList<Account> &folio, const Account &wante
     for (const auto &line : folio) {
         if (line.taCode != wanted.taCode || line.actFlag.startsWith(u'C') ||
             DateUtils::datetimeCompare(line.genDate, wanted.genDate) != 0 ||
-            !sent.isCreatedByUser(QVariant::fromValue(line)))
+            !sent.isRowCreatedByUser(QVariant::fromValue(line)))
             continue;
         if (amountOf(line) == amount)
             return {line};
@@ -65,8 +65,8 @@ QList<Account> findPostedLines(const QList<Account> &folio, const Account &wante
     return sum == amount ? partsOfSplitPayment : QList<Account>();
 }
 
-void findPostedLine(const PendingRequest &sent, const Account &line, const FoundLineCallback &found,
-                    const Callback<Fault> &failed)
+void fetchPostedLine(const PendingRequest &sent, const Account &line, const FoundLineCallback &found,
+                     const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto findLine = [=](const QList<Account> &lines) {
@@ -94,9 +94,9 @@ void fetchSimilarHolds(const PendingRequest &sent, const Callback<QVariantList> 
                                           {UserManager::sessionContext(), filterMatching}, failed);
 }
 
-QString paymentSubject(Num account) { return "payment " + account.toString(); }
+QString paymentRequestSubject(Num account) { return "payment " + account.toString(); }
 
-void findPendingPayment(const PendingRequest &sent, const FoundLineCallback &found, const Callback<Fault> &failed)
+void fetchPostedPayment(const PendingRequest &sent, const FoundLineCallback &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto reportNewHold = [=](const QVariantList &holds) {
@@ -106,14 +106,14 @@ void findPendingPayment(const PendingRequest &sent, const FoundLineCallback &fou
     if (value(sent.what, "isHold").toBool())
         return fetchSimilarHolds(sent, {login, reportNewHold}, failed);
     const auto line = toRecord<Account>(value(sent.what, "payment"));
-    const auto findLine = [=] { findPostedLine(sent, line, found, failed); };
+    const auto findLine = [=] { fetchPostedLine(sent, line, found, failed); };
     if (!sent.onPhone)
         return findLine();
     // The guest may have paid by phone without the payment being posted. getLastScan() makes the server post it.
     AccountFacadeService::getLastScan({}, line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
 }
 
-const SendOnce<Num> paymentRequests{.findOnServer = findPendingPayment};
+const SendOnce<Num> paymentRequests{.findResultOnServer = fetchPostedPayment};
 const RequestKind paymentRequestKind("payment ", RequestKind::Guest, paymentRequests);
 
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
@@ -123,7 +123,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
                                  const std::function<void(Callback<Num>, Callback<Fault>)> &send, bool onPhone = false)
 {
     PendingRequest request;
-    request.subject = paymentSubject(record.accnt);
+    request.subject = paymentRequestSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
     // Cash and cheques have another code after the check-in, so `key` contains their name instead.
     const auto paymentName = LocalDBUtil::cashOrChequeName(code);
@@ -139,8 +139,9 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.onPhone = onPhone;
     return {.request = request,
             .send = send,
-            .findOnServer = findPendingPayment,
-            .fetchCandidates = std::is_same_v<T, Accredit> ? FetchCandidates(fetchSimilarHolds) : FetchCandidates()};
+            .findResultOnServer = fetchPostedPayment,
+            .fetchSimilarRecords =
+                std::is_same_v<T, Accredit> ? FetchSimilarRecords(fetchSimilarHolds) : FetchSimilarRecords()};
 }
 
 } // namespace
@@ -167,7 +168,7 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
 
 bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
-Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
+Account Deposits::toFolioLine(const FMasterDto &stay, const PaymentInput &payment)
 {
     const auto &[code, amount, cardNo, authNo, bank, remark, taNo, startedAt, memberCard, memberCardId, payer] =
         payment;
@@ -200,14 +201,14 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
     return line;
 }
 
-Accredit Deposits::toHold(const FMasterDto &stay, const Payment &payment)
+Accredit Deposits::toHold(const FMasterDto &stay, const PaymentInput &payment)
 {
     auto held = newHotelRecord<Accredit>();
     held.accnt = stay.masterBase.id;
     held.accntType = "F";
     held.taCode = payment.code.code;
-    held.cardNo = payment.memberCard.isEmpty() ? payment.cardNo : payment.memberCard;
-    held.authNo = payment.memberCard.isEmpty() ? payment.authNo : QString("");
+    held.cardNo = payment.memberCardNumber.isEmpty() ? payment.cardNo : payment.memberCardNumber;
+    held.authNo = payment.memberCardNumber.isEmpty() ? payment.authNo : QString("");
     held.curExchgNo = StringUtils::nullToEmpty(payment.taNo);
     held.createDatetime = held.expiryDate = payment.entryStartedAt; // the form doesn't ask for the card's expiry date
     held.amount = payment.amount;
@@ -275,20 +276,20 @@ QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<A
     return recoveredLines;
 }
 
-void Deposits::storePaymentForLines(const QString &settled, const Account &line, const QString &user)
+void Deposits::storeLateCardPayment(const QString &settled, const Account &line, const QString &user)
 {
     PendingRequest sent;
-    sent.subject = paymentSubject(line.accnt);
+    sent.subject = paymentRequestSubject(line.accnt);
     sent.begun = line.genDate;
     sent.user = user;
     sent.settled = settled;
     sent.what = QVariantMap{{"payment", QVariant::fromValue(line)}};
-    sent.archiveForSettledLines();
+    sent.archiveSettlementPayment();
 }
 
-void Deposits::markRequestDone(const Account &line, const Callback<> &done)
+void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &done)
 {
-    const auto sent = PendingRequest::find(paymentSubject(line.accnt));
+    const auto sent = PendingRequest::find(paymentRequestSubject(line.accnt));
     const auto payment = toRecord<Account>(value(sent.value_or(PendingRequest()).what, "payment"));
     if (sent && !sent->isDone && DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0)
         sent->markDone();
@@ -327,7 +328,7 @@ void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accre
 
 bool Deposits::isLastPaymentPosted(Num account)
 {
-    const auto sent = PendingRequest::find(paymentSubject(account));
+    const auto sent = PendingRequest::find(paymentRequestSubject(account));
     return sent && sent->isProcessed();
 }
 
@@ -336,6 +337,6 @@ void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &p
     if (accounts.isEmpty())
         return proceed();
     const auto checkRemainingAccounts = [=] { ensureNonePending(accounts.mid(1), proceed, failed); };
-    paymentRequests.ensureNonePending(paymentSubject(accounts.first()),
+    paymentRequests.ensureNonePending(paymentRequestSubject(accounts.first()),
                                       {UserManager::sessionContext(), checkRemainingAccounts}, failed);
 }

@@ -11,14 +11,14 @@
 namespace Deposits {
 
 // The user's input for a deposit or a pre-authorisation.
-struct Payment
+struct PaymentInput
 {
     CodeTransaction code;
     Money amount;
     QString cardNo, authNo, bank, remark;
     QString taNo;             // number of the paper voucher
     QDateTime entryStartedAt; // time of the entry; distinguishes payments of the same amount
-    QString memberCard;
+    QString memberCardNumber;
     Num memberCardId;
     QString payerAccountNumber; // number of the company's account that the amount is charged to, if any
 };
@@ -33,8 +33,8 @@ bool isUnusualAmount(const FMasterDto &stay, Money amount);
 // normal, for example if the guest gets change.
 bool isUnusualAmount(Money due, Money amount);
 
-Account toFolioLine(const FMasterDto &stay, const Payment &payment);
-Accredit toHold(const FMasterDto &stay, const Payment &payment);
+Account toFolioLine(const FMasterDto &stay, const PaymentInput &payment);
+Accredit toHold(const FMasterDto &stay, const PaymentInput &payment);
 
 // Posts a payment or a charge to the account in `line`, and passes the id of the new account line. `phoneCode` is the
 // payment code that was scanned from the guest's phone: the server uses it to collect the payment. `settled` are the
@@ -47,10 +47,10 @@ void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const
 QList<Num> recoverLostPayments(const QList<Num> &chosen, const QList<Account> &open);
 // Stores a card payment for some account lines that has succeeded after the form had already shown an error. So the
 // payment is found before the user pays for these lines again. `settled` are the ids of the lines.
-void storePaymentForLines(const QString &settled, const Account &line, const QString &user);
+void storeLateCardPayment(const QString &settled, const Account &line, const QString &user);
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.
-void markRequestDone(const Account &line, const Callback<> &done);
+void markPaymentRequestDone(const Account &line, const Callback<> &done);
 void postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
 // Fetches the amounts that are reserved on cards for these accounts. `kind` is "F" for the accounts of guests, and "A"
 // for those of companies that pay later.

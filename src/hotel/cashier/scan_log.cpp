@@ -81,13 +81,13 @@ QString ScanLog::kindText(const QVariant &row)
     return localizedText(textKeys, fieldText(row, "logType"));
 }
 
-QString ScanLog::accountText(const QVariant &row)
+QString ScanLog::accountTypeText(const QVariant &row)
 {
     static const TextKeysByCode textKeys{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
     return localizedText(textKeys, fieldText(row, "accntType"));
 }
 
-QString ScanLog::requiredPermission(const QVariant &row)
+QString ScanLog::repairPermission(const QVariant &row)
 {
     static const QHash<QString, QString> rights{{"NOT_IN_PMS", "act!scanpay!inaccountcheck"},
                                                 {"REFUND_NOT_IN_PMS", "act!scanpay!refundcheck"},

@@ -17,10 +17,10 @@ QString periodError(const QDate &from, const QDate &to);
 QString channelText(const QVariant &row);
 QString statusText(const QVariant &row);
 QString kindText(const QVariant &row);
-QString accountText(const QVariant &row);
+QString accountTypeText(const QVariant &row);
 
 // Returns the permission that the user needs to repair the row; empty if it can't be repaired.
-QString requiredPermission(const QVariant &row);
+QString repairPermission(const QVariant &row);
 // Makes the server post the missing payment or refund. Passes an error text. If it is empty, fetch the log again and
 // call postingResultText().
 void postMissingPayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);

@@ -16,7 +16,7 @@ CodeCms CodeCms::createDefault()
     return code;
 }
 
-CodeCms CodeCms::criteriaMatchingAll()
+CodeCms CodeCms::criteriaForAllCodes()
 {
     CodeCms code;
     code.listOrder = Num();

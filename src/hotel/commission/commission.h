@@ -22,7 +22,7 @@ struct CodeCms : OperationInfo
     // Returns a new commission code with default values. It is valid for a year from now.
     static CodeCms createDefault();
     // Returns search criteria that match all codes.
-    static CodeCms criteriaMatchingAll();
+    static CodeCms criteriaForAllCodes();
 };
 
 // The rule of a commission code for one room type. If there is no rule yet, the record has no id.

@@ -30,7 +30,8 @@ bool CommissionTransition::isAllowed(const QString &from, const QString &to)
 }
 
 // Fails if a colleague has changed one of the records since it was shown.
-static void requireUnchanged(const QList<CmsList> &records, const Callback<> &unchanged, const Callback<Fault> &failed)
+static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Callback<> &unchanged,
+                                       const Callback<Fault> &failed)
 {
     CmsList searchCriteria;
     if (records.size() == 1)
@@ -61,7 +62,7 @@ void CommissionTransition::applyToRecords(const QList<CmsList> &records, const C
         else
             CmsCoodeFacadeService::saveOrUpdateCmsListList(changedRecords, done, failed);
     };
-    requireUnchanged(records, {UserManager::sessionContext(), saveWithNewState}, failed);
+    ensureCommissionsUnchanged(records, {UserManager::sessionContext(), saveWithNewState}, failed);
 }
 
 std::optional<CodeCmsDetail> CommissionRule::findRuleForRoomType(const QList<CodeCmsDetail> &rules,
@@ -104,7 +105,7 @@ static std::array<std::pair<int, Num>, 7> rateSteps(const CodeCmsDetail &rule)
              {rule.amount7, rule.rate7}}};
 }
 
-std::pair<QDate, QDate> CommissionRule::periodOf(const CodeCms &code, const QDate &day)
+std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const QDate &day)
 {
     const int months = code.periodMode == u"M" ? 1 : code.periodMode == u"Q" ? 3 : code.periodMode == u"Y" ? 12 : 0;
     if (months == 0)
@@ -113,12 +114,12 @@ std::pair<QDate, QDate> CommissionRule::periodOf(const CodeCms &code, const QDat
     return {begin, begin.addMonths(months).addDays(-1)};
 }
 
-void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const CmsList &record,
-                                            const Callback<QList<CmsList>> &found)
+void CommissionRule::fetchOtherCommissions(const CodeCmsDetail &rule, const CmsList &record,
+                                           const Callback<QList<CmsList>> &found)
 {
     const auto levels = rateSteps(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
-    if (!hasLevels || rule.inhseMode == PerNightByPrice || !(record.belongId > 0))
+    if (!hasLevels || rule.inhseMode == PerNightByRoomPrice || !(record.belongId > 0))
         return found({});
     auto *login = UserManager::sessionContext();
     const auto keepOthers = [=](const Container &page) {
@@ -135,20 +136,20 @@ void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const Cms
         CmsList searchCriteria;
         searchCriteria.belongId = record.belongId;
         const auto day = record.bizDate.isValid() ? record.bizDate : QDateTime(DateUtils::bizDate);
-        const auto [begin, end] = periodOf(*code, day.date());
+        const auto [begin, end] = periodForDate(*code, day.date());
         CmsCoodeFacadeService::listCmsList(searchCriteria, begin.startOfDay(), end.startOfDay(), 0, 10000000,
                                            {login, keepOthers});
     };
-    CmsCoodeFacadeService::listCodeCms(CodeCms::criteriaMatchingAll(), {login, findInPeriod});
+    CmsCoodeFacadeService::listCodeCms(CodeCms::criteriaForAllCodes(), {login, findInPeriod});
 }
 
-CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
-                                                      const QList<CmsList> &earlier)
+CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
+                                                               const QList<CmsList> &earlier)
 {
     const auto count = countNightsOrStays(rule, record);
     auto price = record.realRate;
-    auto countOrPrice = rule.inhseMode == PerNightByPrice ? price.toDouble() : count;
-    if (rule.inhseMode != PerNightByPrice)
+    auto countOrPrice = rule.inhseMode == PerNightByRoomPrice ? price.toDouble() : count;
+    if (rule.inhseMode != PerNightByRoomPrice)
         for (const auto &other : earlier)
             countOrPrice += countNightsOrStays(rule, other);
 
@@ -203,7 +204,7 @@ CmsList newCommission()
     return record;
 }
 
-void fillFromStay(CmsList &record, const FMasterDto &stay)
+void copyStayToCommission(CmsList &record, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     record.accnt = base.id;
@@ -228,7 +229,7 @@ void fillFromStay(CmsList &record, const FMasterDto &stay)
             record.belongId = payee;
 }
 
-bool fillMissingCodes(CmsList &record)
+bool fillMissingCommissionFields(CmsList &record)
 {
     if (!record.bizDate.isValid())
         record.bizDate = DateUtils::bizDate;
@@ -256,7 +257,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
             recordToSave.createUser = UserManager::getUserCode();
         }
         const auto saveRecord = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(recordToSave, saved, failed); };
-        return requireUnchanged({before}, {UserManager::sessionContext(), saveRecord}, failed);
+        return ensureCommissionsUnchanged({before}, {UserManager::sessionContext(), saveRecord}, failed);
     }
     PendingRequest request;
     request.subject = "commission of " + record.accnt.toString();
@@ -331,7 +332,7 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         const auto sendPayment = [=] {
             CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, requestDone, requestFailed);
         };
-        requireUnchanged(records, {login, sendPayment}, requestFailed);
+        ensureCommissionsUnchanged(records, {login, sendPayment}, requestFailed);
     };
     const auto findPayment = [=](const PendingRequest &sent, const Callback<bool> &found,
                                  const Callback<Fault> &searchFailed) {
@@ -346,5 +347,5 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         };
         CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, 10000000, {login, checkAllPaid}, searchFailed);
     };
-    sendOnce(request, sendRequest, findPayment, paid, failed);
+    sendChangeOnce(request, sendRequest, findPayment, paid, failed);
 }

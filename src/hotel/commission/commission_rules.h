@@ -15,7 +15,7 @@ inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"}
 struct CommissionTransition
 {
     const char *caption, *icon;
-    const char *allowedStates; // the states in which the command is available, one letter each
+    const char *previousStates; // the states in which the command is available, one letter each
     QLatin1String newState;
     const char *permission;
     const char *question = nullptr;
@@ -27,7 +27,7 @@ struct CommissionTransition
 
     bool isAvailableInState(const QString &sta) const
     {
-        return !sta.isEmpty() && QLatin1String(allowedStates).contains(sta);
+        return !sta.isEmpty() && QLatin1String(previousStates).contains(sta);
     }
     // Saves the records with the new state. Fails if a colleague has changed one of them since it was shown.
     void applyToRecords(const QList<CmsList> &records, const Callback<> &done, const Callback<Fault> &failed) const;
@@ -35,9 +35,9 @@ struct CommissionTransition
 
 namespace CommissionRule {
 // How a rule counts a stay: PerNight counts its nights, and PerStay counts it once. Their rates can increase with the
-// number of nights or stays that the company has had in the period of the code. PerNightByPrice also counts nights, but
-// its rates depend on the room price.
-inline constexpr QLatin1String PerNight{"0"}, PerStay{"1"}, PerNightByPrice{"2"};
+// number of nights or stays that the company has had in the period of the code. PerNightByRoomPrice also counts nights,
+// but its rates depend on the room price.
+inline constexpr QLatin1String PerNight{"0"}, PerStay{"1"}, PerNightByRoomPrice{"2"};
 // How the commission for a night or a stay is calculated: as a percentage of the room price, as a fixed amount, or as
 // the difference between the room price and a base price.
 inline constexpr QLatin1String Percentage{"0"}, FixedAmount{"1"}, AboveBasePrice{"2"};
@@ -46,26 +46,26 @@ std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rul
 
 // Returns the first and the last day of the month, quarter or year that contains `day`, depending on the code. Returns
 // the whole validity of the code if it has no such period.
-std::pair<QDate, QDate> periodOf(const CodeCms &code, const QDate &day);
+std::pair<QDate, QDate> periodForDate(const CodeCms &code, const QDate &day);
 // Finds the company's other commissions in the same period if the rate of the rule depends on their number. Otherwise
 // passes an empty list.
-void findEarlierCommissions(const CodeCmsDetail &rule, const CmsList &record, const Callback<QList<CmsList>> &found);
+void fetchOtherCommissions(const CodeCmsDetail &rule, const CmsList &record, const Callback<QList<CmsList>> &found);
 
-struct Calculation
+struct CalculatedCommission
 {
     Money amount{};
     QString formula{}; // "2 × 380.00 × 10%"
 };
-Calculation calculate(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &earlier = {});
+CalculatedCommission calculate(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &earlier = {});
 } // namespace CommissionRule
 
-// Functions for commissions that the user enters by hand. fillFromStay() copies the dates, the room, the price and the
-// company from a stay.
+// Functions for commissions that the user enters by hand. copyStayToCommission() copies the dates, the room, the price
+// and the company from a stay.
 CmsList newCommission();
-void fillFromStay(CmsList &record, const FMasterDto &stay);
+void copyStayToCommission(CmsList &record, const FMasterDto &stay);
 // Replaces missing codes, such as the rate code, by the hotel's defaults for guests without a reservation. Returns
 // false if a required field is still missing.
-bool fillMissingCodes(CmsList &record);
+bool fillMissingCommissionFields(CmsList &record);
 
 // Saves a record. Fails if a colleague has changed it since it was loaded. If the reply for a new record gets lost and
 // the user saves it again, it isn't created twice; `startedAt` is the time at which the user started the entry. If the

@@ -17,6 +17,6 @@ QVariantList marketCodesOfCategory(const QString &category);
 
 // Returns an SQL condition for the stays of this company's guests. Depending on its category, a stay refers to it as
 // company, travel agent or booking centre.
-QString staysCondition(const CompanyProfileDto &company);
+QString staysSqlCondition(const CompanyProfileDto &company);
 
 } // namespace CompanyProfileRules

@@ -13,8 +13,8 @@ public:
     using QObject::QObject;
 
     // Set if this program connects to the encoder directly; unset if it uses the device gateway.
-    std::optional<IntSocketUtil::HostAndPort> directAddress;
-    EncoderLink link() const { return directAddress ? EncoderLink::Direct : EncoderLink::Gateway; }
+    std::optional<IntSocketUtil::HostAndPort> directConnectionAddress;
+    EncoderLink link() const { return directConnectionAddress ? EncoderLink::Direct : EncoderLink::Gateway; }
 
     // Calls `answered` exactly once: with the reply, or with an error if there is none before the timeout. If a reply
     // arrives after the timeout, it is passed to `late`, because the card may have been written after all.

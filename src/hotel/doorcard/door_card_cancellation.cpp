@@ -43,7 +43,7 @@ QString DoorCardManager::lostCardStorePath() { return hotelStorePath("lost cards
 
 // Returns the record that tells the server which card was cancelled. It only contains the room, so the server has to
 // find the guest itself.
-DoorcardMakeDto DoorCardManager::toCancelledCard(const DoorCardHolder &owner, const QString &remark)
+DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardHolder &owner, const QString &remark)
 {
     DoorcardMakeDto card;
     card.rmno = owner.rmno;
@@ -109,7 +109,7 @@ void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<
                                 failed);
     else if (reply.cardNo.isEmpty())
         unknown();
-    else if (encoder.directAddress)
+    else if (encoder.directConnectionAddress)
         getDoorcardBusinessByCardNo(cardCriteriaByNumber(reply.cardNo),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
@@ -153,19 +153,19 @@ void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
 
 void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
-    if (rules.cancelsForSelectedGuest && !selected)
+    if (rules.reducesSelectedGuestCardCount && !selected)
         return showMessage("door_card_select");
     const auto token = beginOperation();
     if (!token)
         return;
-    if (encoder.directAddress)
+    if (encoder.directConnectionAddress)
         return cancelOnDirectEncoder(token);
     encoder.sendCommand(createEncoderCommand("30"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
             return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
-        if (rules.cancelsForSelectedGuest && selected->num.orZero() <= 0)
+        if (rules.reducesSelectedGuestCardCount && selected->num.orZero() <= 0)
             return showMessage("door_card_cancelled_unknown", "logout_card_success");
-        if (rules.cancelsForSelectedGuest)
+        if (rules.reducesSelectedGuestCardCount)
             return recordCancellation(*selected, [=, this] {
                 Q_EMIT cardCountChangedBy(*selected, -1);
                 showMessage("door_card_uncounted", "logout_card_success");
@@ -173,7 +173,7 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
         findHolder(
             reply,
             [=, this](const DoorCardHolder &owner) {
-                recordCancellation(toCancelledCard(owner, reply.remark), [=] {
+                recordCancellation(createCancelledCardRecord(owner, reply.remark), [=] {
                     Q_UNUSED(token)
                     showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
                 });
@@ -184,7 +184,7 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 
 // An encoder without a gateway needs the room and the lock of the card that it should cancel, so the card is read
 // first.
-void DoorCardManager::cancelOnDirectEncoder(const OperationToken &token)
+void DoorCardManager::cancelOnDirectEncoder(const OperationLock &token)
 {
     const auto sendCancellation = [=, this](const std::optional<DoorcardMap> &lock) {
         DoorCardData card;
@@ -194,7 +194,7 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationToken &token)
         }
         encoder.sendCommand(createEncoderCommand("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
             if (reply.isDone)
-                handleDirectCancellation(reply, card.rmno, token);
+                handleDirectEncoderCancellation(reply, card.rmno, token);
             else if (!reply.errorText.isEmpty())
                 showMessage(reply.errorText, "logout_card_failed");
         });
@@ -224,8 +224,8 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationToken &token)
     });
 }
 
-void DoorCardManager::handleDirectCancellation(const EncoderReply &reply, const QString &room,
-                                               const OperationToken &token)
+void DoorCardManager::handleDirectEncoderCancellation(const EncoderReply &reply, const QString &room,
+                                                      const OperationLock &token)
 {
     const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
@@ -264,7 +264,7 @@ void DoorCardManager::handleDirectCancellation(const EncoderReply &reply, const 
 }
 
 void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner,
-                                         const OperationToken &token, const Continuation &recorded)
+                                         const OperationLock &token, const Continuation &recorded)
 {
     cancelCardByGuest(card,
                       {this,
@@ -302,7 +302,7 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
         card.accnt = selected->id.toString();
         return recordCancellation(card, {}, token, [=, this] { markCardLost(*selected); });
     }
-    auto card = toCancelledCard({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
+    auto card = createCancelledCardRecord({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
     card.id = selected->id;
     card.name = selected->name;
     recordCancellation(card, [=, this] {
@@ -319,4 +319,7 @@ void DoorCardManager::markCardLost(const DoorcardMakeDto &card)
     Q_EMIT cardLost(card);
 }
 
-QStringList DoorCardManager::roomsWithLostCard() const { return SealedStore::versions(lostCardStorePath()).keys(); }
+QStringList DoorCardManager::roomsWithLostCard() const
+{
+    return SealedStore::valueVersions(lostCardStorePath()).keys();
+}

@@ -17,9 +17,9 @@ QString text(const char *key) { return Language::text(QLatin1String(key)); }
 
 DoorcardDevice findEncoder(const DoorcardStation &station)
 {
-    if (const auto configuredDevice = codeRow<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
+    if (const auto configuredDevice = findCodeRow<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
         return *configuredDevice;
-    if (const auto any = codeRow<DoorcardDevice>("1"))
+    if (const auto any = findCodeRow<DoorcardDevice>("1"))
         return *any;
     DoorcardDevice thisMachine;
     thisMachine.ip = "127.0.0.1";
@@ -55,7 +55,7 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
 {
     rules = DoorCardRules::load();
     if (!rules.usesDirectEncoder) {
-        encoder.directAddress.reset();
+        encoder.directConnectionAddress.reset();
         encoderName.clear();
         ready();
         return;
@@ -71,26 +71,26 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
                               // The server returns the address of the encoder, but not its port, which is a setting of
                               // this workstation.
                               const auto port = IntSocketUtil::gatewayAddress(IntSocketUtil::DOORCARD).port;
-                              encoder.directAddress = {device.ip, port};
+                              encoder.directConnectionAddress = {device.ip, port};
                               ready();
                           }});
 }
 
-DoorCardManager::OperationToken DoorCardManager::beginOperation()
+DoorCardManager::OperationLock DoorCardManager::beginOperation()
 {
     if (isBusy()) {
         showMessage("encoder_busy");
         return {};
     }
-    const OperationToken token = std::make_shared<int>();
-    activeOperation = token;
+    const OperationLock token = std::make_shared<int>();
+    activeOperationLock = token;
     return token;
 }
 
 DeviceCommand DoorCardManager::createEncoderCommand(const QString &operation, const DoorCardData &card) const
 {
-    return encoder.directAddress ? IntSocketUtil::directDoorCard(operation, card)
-                                 : IntSocketUtil::doorCard(operation, card);
+    return encoder.directConnectionAddress ? IntSocketUtil::doorCardWithoutGateway(operation, card)
+                                           : IntSocketUtil::doorCard(operation, card);
 }
 
 void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options)
@@ -101,13 +101,13 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
     const auto batch = std::make_shared<Batch>();
     batch->rules = rules;
     batch->options = options;
-    batch->operationToken = token;
+    batch->operationLock = token;
     const int limit = options.increasesCardCount ? rules.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
     const auto exceedsLimit = [limit](const DoorcardMakeDto &row) {
         return row.selected && hasReachedLimit(row, limit);
     };
     if (std::none_of(rows.begin(), rows.end(), exceedsLimit)) {
-        batch->cards = selectedCards(rows, options.makesCardForEachGuest);
+        batch->cards = cardsForSelectedRows(rows, options.makesCardForEachGuest);
         return startNextCard(batch);
     }
     promptUser({text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
@@ -120,7 +120,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
                            row.selected = false;
                            Q_EMIT cardCountChangedBy(row, 0);
                        }
-                   batch->cards = selectedCards(remainingRows, batch->options.makesCardForEachGuest);
+                   batch->cards = cardsForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
                    startNextCard(batch);
                });
 }
@@ -131,17 +131,17 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
         return showMessage("no_card_room_no", "write_card_error");
     batch->card = batch->cards[batch->currentCardIndex];
     batch->isWritten = std::make_shared<bool>(false);
-    checkStay(batch);
+    checkStayAllowsCard(batch);
 }
 
-void DoorCardManager::checkStay(const BatchPtr &batch)
+void DoorCardManager::checkStayAllowsCard(const BatchPtr &batch)
 {
     if (batch->card.id.orZero() == 0 || !(batch->rules.requiresCheckIn || batch->options.isGuestCheckedIn))
         return checkCardOnEncoder(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
         {this, [=, this](const std::optional<MasterBase> &stay) {
-             static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::SUSPENDED, StaySta::DEPARTED};
+             static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN, StaySta::DEPARTED};
              const auto &card = batch->card;
              if (batch->rules.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
@@ -156,18 +156,18 @@ void DoorCardManager::checkStay(const BatchPtr &batch)
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
 void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
 {
-    if (!encoder.directAddress || !batch->options.increasesCardCount)
-        return findLock(batch);
+    if (!encoder.directConnectionAddress || !batch->options.increasesCardCount)
+        return fetchRoomLock(batch);
     encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
             return handleWriteFailure(batch, reply);
         if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
-            return findLock(batch);
+            return fetchRoomLock(batch);
         preReadCardByMake({}, reply.physicalNo, reply.uniqueFlag,
                           {this,
                            [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
                                if (!guest)
-                                   return findLock(batch);
+                                   return fetchRoomLock(batch);
                                showMessage(LanguageUtil::getMessage(text("door_card_in_use"), guest->rmno, guest->name),
                                            "write_card_error");
                            }},
@@ -179,13 +179,13 @@ void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
                                            text("cancelLabel")},
                                           [=, this](Answer answer) {
                                               if (answer == Yes)
-                                                  findLock(batch);
+                                                  fetchRoomLock(batch);
                                           });
                            }});
     });
 }
 
-void DoorCardManager::findLock(const BatchPtr &batch)
+void DoorCardManager::fetchRoomLock(const BatchPtr &batch)
 {
     singalDoorcardRead(batch->card.rmno, {this, [=, this](const std::optional<DoorcardMap> &lock) {
                                               if (!lock)
@@ -199,7 +199,7 @@ void DoorCardManager::findLock(const BatchPtr &batch)
 
 void DoorCardManager::promptForCard(const BatchPtr &batch)
 {
-    if (!batch->options.confirmsEachCard)
+    if (!batch->options.promptsForEachCard)
         return fetchBookingNumber(batch);
     const auto &card = batch->card;
     promptUser({validityText(card.rmno + u' ' + card.name, card.arr, card.dep), text("tack_door_card"),
@@ -213,7 +213,7 @@ void DoorCardManager::promptForCard(const BatchPtr &batch)
 void DoorCardManager::fetchBookingNumber(const BatchPtr &batch)
 {
     batch->bookingNumber.clear();
-    if (encoder.directAddress || batch->card.id.orZero() == 0)
+    if (encoder.directConnectionAddress || batch->card.id.orZero() == 0)
         return determineLotNumber(batch);
     getMasterSubById(batch->card.id.toString(),
                      {this,
@@ -338,12 +338,13 @@ void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, 
         if (job.rules.lotNumberSource == u"2" && card.cardType)
             SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
     }
-    if (!reply.oldUniqueFlag.isEmpty() && reply.oldBegin.isValid() && reply.oldEnd.isValid()) {
-        if (job.rules.cancelsForSelectedGuest && card.num.orZero() > 0)
+    if (!reply.overwrittenUniqueFlag.isEmpty() && reply.overwrittenBegin.isValid() && reply.overwrittenEnd.isValid()) {
+        if (job.rules.reducesSelectedGuestCardCount && card.num.orZero() > 0)
             recordCancellation(card, [this, card] { Q_EMIT cardCountChangedBy(card, -1); });
-        else if (!job.rules.cancelsForSelectedGuest)
+        else if (!job.rules.reducesSelectedGuestCardCount)
             recordCancellation(
-                toCancelledCard({.rmno = card.rmno, .begin = reply.oldBegin, .end = reply.oldEnd}, reply.remark),
+                createCancelledCardRecord(
+                    {.rmno = card.rmno, .begin = reply.overwrittenBegin, .end = reply.overwrittenEnd}, reply.remark),
                 [] {});
     }
     const auto recordAndContinue = [=, this] {

@@ -21,12 +21,12 @@ class DoorCardManager : public QObject
 public:
     static DoorCardManager *instance();
 
-    // A message or a question to the user. `yes`, `no` and `cancel` are the labels of its buttons. If all are empty,
-    // there is only an OK button, which returns Yes.
+    // A message or a question to the user. `yesLabel`, `noLabel` and `cancelLabel` are the labels of its buttons. If
+    // all are empty, there is only an OK button, which returns Yes.
     struct Prompt
     {
         QString text, title;
-        QString yes{}, no{}, cancel{};
+        QString yesLabel{}, noLabel{}, cancelLabel{};
     };
     enum Answer { Yes, No, Cancel };
     using AnswerHandler = std::function<void(Answer)>;
@@ -43,7 +43,7 @@ public:
     QString encoderName; // only set if the program connects to the encoder directly
     CardEncoder encoder;
 
-    bool isBusy() const { return !activeOperation.expired(); }
+    bool isBusy() const { return !activeOperationLock.expired(); }
     // Returns a text that says which room a card opens, and from when to when. `begin` can be invalid, because some
     // encoders only report the end.
     static QString validityText(const QString &room, const QDateTime &begin, const QDateTime &end);
@@ -51,7 +51,7 @@ public:
     struct MakeOptions
     {
         bool isGuestCheckedIn = true;       // false if the guest hasn't checked in yet
-        bool confirmsEachCard = false;      // asks the user to put each card on the encoder
+        bool promptsForEachCard = false;    // asks the user to put each card on the encoder
         bool makesCardForEachGuest = false; // makes a card for each guest of a room, not only for the selected one
         bool increasesCardCount =
             true;             // false if existing cards are written again, so that their number stays the same
@@ -80,7 +80,7 @@ Q_SIGNALS:
     void roomCardCancelled(const QString &rmno);
 
 private:
-    using OperationToken = std::shared_ptr<void>;
+    using OperationLock = std::shared_ptr<void>;
     using Continuation = std::function<void()>;
     // A card that is being made, with all data that was collected for it so far.
     struct CardJob
@@ -98,21 +98,21 @@ private:
     {
         QList<DoorcardMakeDto> cards;
         qsizetype currentCardIndex = 0;
-        OperationToken operationToken;
+        OperationLock operationLock;
     };
     using BatchPtr = std::shared_ptr<Batch>;
 
     using QObject::QObject;
     static void showMessage(const QString &what, const char *title = nullptr);
     static void showMessage(const char *what, const char *title = nullptr);
-    OperationToken beginOperation();
+    OperationLock beginOperation();
     DeviceCommand createEncoderCommand(const QString &operation, const DoorCardData &card = {}) const;
 
     // The steps of making a card. Each function calls the next one.
     void startNextCard(const BatchPtr &batch);
-    void checkStay(const BatchPtr &batch);
+    void checkStayAllowsCard(const BatchPtr &batch);
     void checkCardOnEncoder(const BatchPtr &batch);
-    void findLock(const BatchPtr &batch);
+    void fetchRoomLock(const BatchPtr &batch);
     void promptForCard(const BatchPtr &batch);
     void fetchBookingNumber(const BatchPtr &batch);
     void determineLotNumber(const BatchPtr &batch);
@@ -126,17 +126,17 @@ private:
     void recordCard(const CardJob &job, const Continuation &recorded, const Continuation &givenUp);
     void promptCancellationRetry(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
-    void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationToken &token,
+    void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationLock &token,
                             const Continuation &recorded = {});
     void markCardLost(const DoorcardMakeDto &card);
 
     // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
     static QString lostCardStorePath();
-    static DoorcardMakeDto toCancelledCard(const DoorCardHolder &owner, const QString &remark);
+    static DoorcardMakeDto createCancelledCardRecord(const DoorCardHolder &owner, const QString &remark);
     void findHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
                     const std::function<void()> &unknown);
-    void cancelOnDirectEncoder(const OperationToken &token);
-    void handleDirectCancellation(const EncoderReply &reply, const QString &room, const OperationToken &token);
+    void cancelOnDirectEncoder(const OperationLock &token);
+    void handleDirectEncoderCancellation(const EncoderReply &reply, const QString &room, const OperationLock &token);
 
-    std::weak_ptr<void> activeOperation;
+    std::weak_ptr<void> activeOperationLock;
 };

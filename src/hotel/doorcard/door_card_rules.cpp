@@ -28,7 +28,7 @@ QTime parseHour(const QString &text)
     return time.isValid() ? time : isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
 }
 
-void setBegin(DoorcardMakeDto &card, const DoorCardRules &rules, const QDateTime &from)
+void setValidityBegin(DoorcardMakeDto &card, const DoorCardRules &rules, const QDateTime &from)
 {
     card.arr = DateUtils::addMinutes(from, -rules.minutesBeforeArrival.value_or(0));
 }
@@ -48,7 +48,7 @@ DoorCardRules DoorCardRules::load()
     rules.lotNumberSource = setting("doorcard_use_serial");
     rules.storesLotNumber = !rules.usesDirectEncoder && isSettingOn("doorcard_isNew");
     rules.reportsOverwrittenCard = !rules.usesDirectEncoder && setting("doorcard_mode") == u"1";
-    rules.cancelsForSelectedGuest = !rules.usesDirectEncoder && isSettingOn("doorcard_noCard");
+    rules.reducesSelectedGuestCardCount = !rules.usesDirectEncoder && isSettingOn("doorcard_noCard");
     rules.requiresCheckIn = !rules.usesDirectEncoder && isSettingOn("doorcard_checkIn");
     rules.allowsTemporaryCards = isSettingOn("doorcard_no_temporary");
     rules.allowsRewriting = rules.usesDirectEncoder && intSetting("doorcard_master_num_limit") == 0 &&
@@ -59,7 +59,7 @@ DoorCardRules DoorCardRules::load()
 
 // Merges the cards of each room into one. `join` is called to add a card to the room's first one.
 template <class Join>
-static QList<DoorcardMakeDto> mergeByRoom(const QList<DoorcardMakeDto> &cards, Join join)
+static QList<DoorcardMakeDto> mergeCardsByRoom(const QList<DoorcardMakeDto> &cards, Join join)
 {
     QList<DoorcardMakeDto> rooms;
     for (const auto &card : cards) {
@@ -77,7 +77,7 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &
                             const QStringList &lostCards)
 {
     if (rules.showsOneRowPerRoom)
-        cards = mergeByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
+        cards = mergeCardsByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
             first.num = first.num.orZero() + card.num.orZero();
         });
     QSet<QString> roomsWithCards, seenRooms;
@@ -92,7 +92,7 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &
             !seenRooms.contains(card.rmno) && (!roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno));
         seenRooms.insert(card.rmno);
         if (rules.usesDirectEncoder ? card.cardType : rules.minutesBeforeArrival.has_value())
-            setBegin(card, rules, rules.areCardsValidImmediately ? now : card.arr);
+            setValidityBegin(card, rules, rules.areCardsValidImmediately ? now : card.arr);
         if (rules.minutesAfterDeparture)
             card.dep = DateUtils::addMinutes(card.dep, *rules.minutesAfterDeparture);
     }
@@ -107,11 +107,11 @@ void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorC
     if (rules.usesDirectEncoder)
         for (auto &card : cards)
             if (card.cardType)
-                setBegin(card, rules, now);
+                setValidityBegin(card, rules, now);
 }
 
-void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
-                              const Callback<QList<DoorcardMakeDto>> &done)
+void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
+                                const Callback<QList<DoorcardMakeDto>> &done)
 {
     QVariantList stays;
     for (const auto &card : cards)
@@ -141,7 +141,7 @@ void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCar
 
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
 {
-    auto rooms = mergeByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
+    auto rooms = mergeCardsByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
         first.name += u'/' + card.name;
         if (card.num.orZero() != 0)
             first.cardType = false;
@@ -160,7 +160,7 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
     return rooms;
 }
 
-QList<DoorcardMakeDto> selectedCards(const QList<DoorcardMakeDto> &cards, bool byPerson)
+QList<DoorcardMakeDto> cardsForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson)
 {
     QList<DoorcardMakeDto> cardsToMake;
     for (const auto &card : cards) {

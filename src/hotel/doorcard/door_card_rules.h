@@ -16,7 +16,7 @@ struct DoorCardRules
     QString lotNumberSource;      // "1" if each room counts its new cards; otherwise the hotel counts them together
     bool storesLotNumber = false; // the encoder generates the numbers, and they have to be stored
     bool reportsOverwrittenCard = false;
-    bool cancelsForSelectedGuest = false; // cancelling a card reduces the number of the selected guest's cards
+    bool reducesSelectedGuestCardCount = false; // cancelling a card reduces the number of the selected guest's cards
     bool requiresCheckIn = false;
     bool allowsTemporaryCards = false; // allows cards for a room that has no guest
     bool allowsRewriting = false;      // existing cards can be written again, which doesn't change their number
@@ -36,13 +36,13 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &
 void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
 // server's log and passes the changed cards. The original may belong to any guest in the room.
-void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
-                              const Callback<QList<DoorcardMakeDto>> &done);
+void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
+                                const Callback<QList<DoorcardMakeDto>> &done);
 // Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card.
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
 // Returns the cards for the selected rows. With `byPerson`, adds a copy for each further guest in the room.
-QList<DoorcardMakeDto> selectedCards(const QList<DoorcardMakeDto> &cards, bool byPerson);
+QList<DoorcardMakeDto> cardsForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson);
 bool hasReachedLimit(const DoorcardMakeDto &card, int limit);
 
 struct DoorCardCounts

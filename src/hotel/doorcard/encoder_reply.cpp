@@ -11,58 +11,66 @@ struct SkippedReplyField
 {};
 struct DurationInMinutes
 {};
-using Field = std::variant<SkippedReplyField, DurationInMinutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
-using R = EncoderReply;
+using ReplyField =
+    std::variant<SkippedReplyField, DurationInMinutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
+using Reply = EncoderReply;
 
 // The fields of each reply, by its code. Replies for reading and cancelling cards have several variants, because not
 // all encoders report the same data.
 const struct
 {
     EncoderLink link;
-    QList<int> codes;
-    QList<Field> fields; // the fields after the code
+    QList<int> replyCodes;
+    QList<ReplyField> fields; // the fields after the code
 } replyFormats[] = {
-    {EncoderLink::Gateway, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::cardNo}},
+    {EncoderLink::Gateway, {10}, {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::cardNo}},
     {EncoderLink::Gateway,
      {40},
-     {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::oldUniqueFlag, &R::oldBegin, &R::oldEnd, &R::remark}},
-    {EncoderLink::Gateway, {20, 30}, {&R::lockNo, &R::begin, &R::end, &R::remark}},
-    {EncoderLink::Gateway, {21, 31}, {&R::lockNo, &R::end}},
-    {EncoderLink::Gateway, {22, 32}, {&R::lockNo, &R::begin, DurationInMinutes()}},
-    {EncoderLink::Gateway, {23, 33}, {&R::cardNo}},
-    {EncoderLink::Direct, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
+     {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::overwrittenUniqueFlag,
+      &Reply::overwrittenBegin, &Reply::overwrittenEnd, &Reply::remark}},
+    {EncoderLink::Gateway, {20, 30}, {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::remark}},
+    {EncoderLink::Gateway, {21, 31}, {&Reply::lockNo, &Reply::end}},
+    {EncoderLink::Gateway, {22, 32}, {&Reply::lockNo, &Reply::begin, DurationInMinutes()}},
+    {EncoderLink::Gateway, {23, 33}, {&Reply::cardNo}},
+    {EncoderLink::Direct,
+     {10},
+     {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
     {EncoderLink::Direct,
      {20, 30},
-     {&R::lockNo, &R::begin, &R::end, SkippedReplyField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+     {&Reply::lockNo, &Reply::begin, &Reply::end, SkippedReplyField(), &Reply::physicalNo, &Reply::stay,
+      &Reply::uniqueFlag}},
     {EncoderLink::Direct,
      {21, 31},
-     {&R::lockNo, &R::end, SkippedReplyField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+     {&Reply::lockNo, &Reply::end, SkippedReplyField(), &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
     {EncoderLink::Direct,
      {22, 32},
-     {&R::lockNo, &R::begin, DurationInMinutes(), SkippedReplyField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
-    {EncoderLink::Direct, {23, 33}, {&R::cardNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
-    {EncoderLink::StaffGateway, {11, 24, 34}, {&R::staffCardKind, &R::lockNo, &R::lotNo, &R::remark}},
+     {&Reply::lockNo, &Reply::begin, DurationInMinutes(), SkippedReplyField(), &Reply::physicalNo, &Reply::stay,
+      &Reply::uniqueFlag}},
+    {EncoderLink::Direct, {23, 33}, {&Reply::cardNo, &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
+    {EncoderLink::StaffCardGateway,
+     {11, 24, 34},
+     {&Reply::staffCardKind, &Reply::lockNo, &Reply::lotNo, &Reply::remark}},
 };
 
 // Parses a time such as "20240229235959".
 QDateTime parseTime(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
 
-R::Operation operationForReplyCode(int code)
+Reply::Operation operationForReplyCode(int code)
 {
     switch (code / 10) {
     case 1:
     case 4:
-        return R::Write;
+        return Reply::Write;
     case 2:
-        return R::Read;
+        return Reply::Read;
     case 3:
-        return R::Cancel;
+        return Reply::Cancel;
     default:
-        return R::Unknown;
+        return Reply::Unknown;
     }
 }
 
-QString encoderErrorText(const QStringList &fields, EncoderLink link, R::Operation operation)
+QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Operation operation)
 {
     const auto errorField = fields.value(3);
     switch (link) {
@@ -70,13 +78,13 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, R::Operati
         return errorField.isEmpty() ? fields.value(2) : errorField;
     case EncoderLink::Direct:
         // If the encoder is defective, the reply has no code, but only the reason.
-        if (errorField.isEmpty() && operation == R::Unknown)
+        if (errorField.isEmpty() && operation == Reply::Unknown)
             return fields.value(2);
         return !errorField.isEmpty() ? errorField
-                                     : Language::text(operation == R::Write  ? "write_card_fail"
-                                                      : operation == R::Read ? "read_doorcard_failed"
-                                                                             : "logout_card_failed");
-    case EncoderLink::StaffGateway:
+                                     : Language::text(operation == Reply::Write  ? "write_card_fail"
+                                                      : operation == Reply::Read ? "read_doorcard_failed"
+                                                                                 : "logout_card_failed");
+    case EncoderLink::StaffCardGateway:
         break;
     }
     static const QStringList operations{"10", "20", "30"};
@@ -102,7 +110,7 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
         return reply;
     }
     const auto row = std::find_if(std::begin(replyFormats), std::end(replyFormats),
-                                  [&](const auto &row) { return row.link == link && row.codes.contains(code); });
+                                  [&](const auto &row) { return row.link == link && row.replyCodes.contains(code); });
     if (fields.value(1) != u"SUCCESS" || row == std::end(replyFormats)) {
         reply.errorText = Language::text("instruct_error");
         return reply;

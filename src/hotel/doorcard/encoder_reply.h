@@ -6,8 +6,8 @@
 // of connection.
 enum class EncoderLink {
     Gateway,
-    Direct,       // without the device gateway
-    StaffGateway, // through the device gateway, for staff cards
+    Direct,           // without the device gateway
+    StaffCardGateway, // through the device gateway, for staff cards
 };
 
 struct EncoderReply
@@ -27,8 +27,8 @@ struct EncoderReply
     QString staffCardKind; // the kind of a staff card
 
     // Data of the guest's card that was overwritten, if any.
-    QString oldUniqueFlag;
-    QDateTime oldBegin, oldEnd;
+    QString overwrittenUniqueFlag;
+    QDateTime overwrittenBegin, overwrittenEnd;
 
     bool identifiesCard() const { return !(physicalNo + stay + uniqueFlag).isEmpty(); }
 

@@ -28,7 +28,7 @@ bool canMakeMoreCards(const DoorcardConfig &rules)
     return rules.makeNum == 0 || rules.makedNum == 0 || rules.makedNum < rules.makeNum;
 }
 
-void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const EncoderReply &reply,
+void logStaffCard(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
                   const Callback<> &logged)
 {
     if (reply.operation == EncoderReply::Read)
@@ -38,13 +38,13 @@ void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const Enco
         auto entry = newHotelRecord<DoorcardManagerLog>();
         entry.createUser = entry.modifyUser = UserManager::getUserCode();
         entry.createDatetime = entry.modifyDatetime = DateUtils::serverTime();
-        entry.cardType = card.ruleCode;
+        entry.cardType = card.settingsCode;
         entry.doorType = rules.doorcardType;
         saveManagerLog(entry);
     }
     // Some encoders return the number of the lock instead of a lot number. That must not be stored.
-    if (isMade && card.ruleCode == u"S" && DoorCardRules::load().storesLotNumber && !reply.lockNo.isEmpty() &&
+    if (isMade && card.settingsCode == u"S" && DoorCardRules::load().storesLotNumber && !reply.lockNo.isEmpty() &&
         !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-    increaseMakedNum({}, isMade ? 0 : 1, card.ruleCode, logged);
+    increaseMakedNum({}, isMade ? 0 : 1, card.settingsCode, logged);
 }

@@ -6,12 +6,12 @@
 
 // The kinds of door cards for the hotel's staff. Each has two codes: a letter in the hotel's settings, and a number in
 // the commands for the encoder.
-struct StaffCard
+struct StaffCardKind
 {
     const char *caption;
-    QLatin1String ruleCode, encoderCode;
+    QLatin1String settingsCode, encoderCode;
 };
-inline constexpr StaffCard staffCards[] = {
+inline constexpr StaffCardKind staffCardKinds[] = {
     {"staff_card_manager", QLatin1String("M"), QLatin1String("2")},
     {"staff_card_time", QLatin1String("T"), QLatin1String("3")},
     {"staff_card_setting", QLatin1String("S"), QLatin1String("4")},
@@ -25,5 +25,5 @@ CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, con
 bool canMakeMoreCards(const DoorcardConfig &rules);
 
 // Tells the server that the encoder has made or cancelled a staff card, so that it is counted and logged.
-void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const EncoderReply &reply,
+void logStaffCard(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
                   const Callback<> &logged);

@@ -17,7 +17,7 @@ namespace {
 
 // Returns the URL of a request to the file server. Encodes all special characters, so that a "+" or "&" in a remark is
 // preserved.
-QUrl requestUrl(const QString &operation, Server server, const Http::Fields &fields)
+QUrl buildRequestUrl(const QString &operation, Server server, const Http::FormFields &fields)
 {
     QStringList query;
     for (const auto &[name, value] : fields)
@@ -31,7 +31,7 @@ Http::Options httpOptions(const TransferHandlers<Result> &transfer)
     return {.timeout = std::chrono::seconds(LoadConfig::requestTimeout), .progress = transfer.progress};
 }
 
-QString uploadError(const Http::Response &response)
+QString uploadErrorText(const Http::Response &response)
 {
     if (response)
         return Language::text("fault_no_acknowledge");
@@ -39,8 +39,8 @@ QString uploadError(const Http::Response &response)
     return mayHaveArrived ? Language::text(response.timedOut ? "fault_timed_out" : "fault_in_doubt") : response.error;
 }
 
-Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &content,
-                    const TransferHandlers<Num> &transfer)
+Http::RunningRequest send(const QUrl &url, const QString &name, const QByteArray &content,
+                          const TransferHandlers<Num> &transfer)
 {
     return Http::postFile(url, name, content,
                           {UserManager::sessionContext(),
@@ -49,72 +49,74 @@ Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &cont
                                if (id > 0)
                                    transfer.done(id);
                                else
-                                   transfer.failed(uploadError(response));
+                                   transfer.failed(uploadErrorText(response));
                            }},
                           httpOptions(transfer));
 }
 
-Http::Transfer uploadFile(const QString &operation, const QString &path, const UploadFile &file,
-                          const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel, bool needExtName)
+Http::RunningRequest uploadFile(const QString &operation, const QString &path, const UploadFile &file,
+                                const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel,
+                                bool needExtName)
 {
     QFile localFile(path);
     if (!localFile.open(QIODevice::ReadOnly)) {
         QTimer::singleShot(0, [=, error = localFile.errorString()] { transfer.failed(error); });
         return {};
     }
-    Http::Fields fields{{"serviceId", file.serviceId.toString()},
-                        {"serviceName", file.serviceName},
-                        {"fileType", file.fileType},
-                        {"userCode", UserManager::getUserCode()},
-                        {"remark", file.remark}};
+    Http::FormFields fields{{"serviceId", file.serviceId.toString()},
+                            {"serviceName", file.serviceName},
+                            {"fileType", file.fileType},
+                            {"userCode", UserManager::getUserCode()},
+                            {"remark", file.remark}};
     if (hotel)
-        fields += Http::Fields{{"hotelGroupId", hotel->group.toString()}, {"hotelId", hotel->hotel.toString()}};
+        fields += Http::FormFields{{"hotelGroupId", hotel->group.toString()}, {"hotelId", hotel->hotel.toString()}};
     if (!file.dirCode.isNull())
         fields.emplaceBack("dirCode", file.dirCode);
     if (needExtName)
         fields.emplaceBack("needExtName", "1");
     if (operation == u"update")
         fields.emplaceBack("id", file.id.toString());
-    return send(requestUrl(operation, transfer.server, fields), path.section(u'/', -1), localFile.readAll(), transfer);
+    return send(buildRequestUrl(operation, transfer.server, fields), path.section(u'/', -1), localFile.readAll(),
+                transfer);
 }
 
 } // namespace
 
-Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
-                                                const TransferHandlers<Num> &transfer)
+Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
+                                                      const TransferHandlers<Num> &transfer)
 {
-    Http::Fields fields{{"a", "1"}};
-    for (const auto &[name, value] : Http::Fields{{"serviceName", file.serviceName},
-                                                  {"serviceId", file.serviceId.toString()},
-                                                  {"dirCode", file.dirCode},
-                                                  {"remark", file.remark},
-                                                  {"fileType", file.fileType}})
+    Http::FormFields fields{{"a", "1"}};
+    for (const auto &[name, value] : Http::FormFields{{"serviceName", file.serviceName},
+                                                      {"serviceId", file.serviceId.toString()},
+                                                      {"dirCode", file.dirCode},
+                                                      {"remark", file.remark},
+                                                      {"fileType", file.fileType}})
         if (!value.isNull())
             fields.emplaceBack(name, value);
     fields.emplaceBack("userCode", UserManager::getUserCode());
     if (transfer.server == HotelServer)
-        fields += Http::Fields{{"hotelGroupId", UserManager::getHotelGroupId().toString()},
-                               {"hotelId", UserManager::getHotelId().toString()}};
-    return send(requestUrl("upload", transfer.server, fields), file.realName, content, transfer);
+        fields += Http::FormFields{{"hotelGroupId", UserManager::getHotelGroupId().toString()},
+                                   {"hotelId", UserManager::getHotelId().toString()}};
+    return send(buildRequestUrl("upload", transfer.server, fields), file.realName, content, transfer);
 }
 
-Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file,
-                                       const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel,
-                                       bool needExtName)
+Http::RunningRequest saveUploadFileForSingle(const QString &path, const UploadFile &file,
+                                             const TransferHandlers<Num> &transfer,
+                                             const std::optional<HotelIds> &hotel, bool needExtName)
 {
     return uploadFile("upload", path, file, transfer, hotel, needExtName);
 }
 
-Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file,
-                                         const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel,
-                                         bool needExtName)
+Http::RunningRequest updateUploadFileForSingle(const QString &path, const UploadFile &file,
+                                               const TransferHandlers<Num> &transfer,
+                                               const std::optional<HotelIds> &hotel, bool needExtName)
 {
     return uploadFile("update", path, file, transfer, hotel, needExtName);
 }
 
-Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer)
+Http::RunningRequest downloadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer)
 {
-    return Http::get(requestUrl("download", transfer.server, {{"id", fileId}}),
+    return Http::get(buildRequestUrl("download", transfer.server, {{"id", fileId}}),
                      {UserManager::sessionContext(),
                       [transfer](const Http::Response &response) {
                           if (response)
@@ -125,7 +127,7 @@ Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray
                      httpOptions(transfer));
 }
 
-Http::Transfer downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer)
+Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer)
 {
     const auto saveToPath = [transfer, path](const QByteArray &content) {
         QSaveFile file(path);
@@ -134,8 +136,8 @@ Http::Transfer downLoadFile(const QString &fileId, const QString &path, const Tr
         else
             transfer.failed(file.errorString());
     };
-    return loadFile(fileId,
-                    {{UserManager::sessionContext(), saveToPath}, transfer.failed, transfer.progress, transfer.server});
+    return downloadFile(
+        fileId, {{UserManager::sessionContext(), saveToPath}, transfer.failed, transfer.progress, transfer.server});
 }
 
 QString getLoadUrl(const QString &operation, Server server)

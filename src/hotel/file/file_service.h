@@ -7,13 +7,13 @@
 // Records that describe uploaded files. Each file belongs to a guest, a bill or an account.
 namespace FileFacadeService {
 inline constexpr auto destination = "superFileFacadeService";
-inline constexpr auto groupDestination = "superFileFacadeService|group";
+inline constexpr auto groupServerDestination = "superFileFacadeService|group";
 inline constexpr Remote<void(UploadFile)> deleteUploadFile{destination, "deleteUploadFile"},
-    deleteUploadFileGroup{groupDestination, "deleteUploadFileGroup"};
+    deleteUploadFileGroup{groupServerDestination, "deleteUploadFileGroup"};
 inline constexpr Remote<QVariant(UploadFile)> findUploadFile{destination, "findUploadFile"},
-    findUploadFileGroup{groupDestination, "findUploadFileGroup"};
-inline constexpr Remote<QVariant(UploadFileLog)> listUploadFileLog{groupDestination, "listUploadFileLog"},
-    listUploadFileLogGroup{groupDestination, "listUploadFileLogGroup"};
+    findUploadFileGroup{groupServerDestination, "findUploadFileGroup"};
+inline constexpr Remote<QVariant(UploadFileLog)> listUploadFileLog{groupServerDestination, "listUploadFileLog"},
+    listUploadFileLogGroup{groupServerDestination, "listUploadFileLogGroup"};
 } // namespace FileFacadeService
 
 // Transfers files to and from the file server of the hotel or of the group.
@@ -33,20 +33,21 @@ struct TransferHandlers
 
 // Uploads `content` as a file with the name `file.realName`, and passes the id of the file to `done`:
 //     FileUtil::saveUploadFileForSingleByteArray(photo, file, {.done = {this, [this](Num id) { ... }}});
-Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
-                                                const TransferHandlers<Num> &transfer);
+Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
+                                                      const TransferHandlers<Num> &transfer);
 // Uploads a local file. Set `needExtName` if the file needs its extension on the server, too.
-Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file,
-                                       const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel = {},
-                                       bool needExtName = false);
+Http::RunningRequest saveUploadFileForSingle(const QString &path, const UploadFile &file,
+                                             const TransferHandlers<Num> &transfer,
+                                             const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
 // Replaces the uploaded file that has the id `file.id`.
-Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file,
-                                         const TransferHandlers<Num> &transfer,
-                                         const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
+Http::RunningRequest updateUploadFileForSingle(const QString &path, const UploadFile &file,
+                                               const TransferHandlers<Num> &transfer,
+                                               const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
 
-Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer);
+Http::RunningRequest downloadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer);
 // Downloads a file to `path`. The local file is only created after the download was successful.
-Http::Transfer downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer);
+Http::RunningRequest downLoadFile(const QString &fileId, const QString &path,
+                                  const TransferHandlers<QString> &transfer);
 
 // Returns the URL for the operation "upload", "update" or "download". Returns an empty string if the hotel group has no
 // server.

@@ -39,8 +39,8 @@ struct Account : OperationInfo
     bool isOpen() const { return closeFlag.isEmpty(); }
     // Value of `moduCode` in lines of a receivable account, which belongs to a company that pays later. Then `accnt` is
     // the number of that account, not of a stay.
-    static constexpr QLatin1String receivableModule{"22"};
-    bool isReceivable() const { return moduCode == receivableModule; }
+    static constexpr QLatin1String receivableModuleCode{"22"};
+    bool isReceivable() const { return moduCode == receivableModuleCode; }
 };
 
 // A line of a folio that was moved to the history after the guest's departure.

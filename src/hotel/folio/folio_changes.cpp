@@ -10,7 +10,7 @@
 namespace {
 
 // Lists the room charges of an account, to find out whether a lost request has arrived.
-void listRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges, const Callback<Fault> &failed)
+void fetchRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges, const Callback<Fault> &failed)
 {
     const auto request = *toRecord<AccountDto>(sent.what).fixedCharge;
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
@@ -90,17 +90,17 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
     for (const auto &sent : PendingRequest::all())
         if (!sent.isProcessed() && isRelevant(sent)) {
             const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
-            return RequestKind::find(sent)->resolveEarlier(
+            return RequestKind::find(sent)->clarifyEarlierRequest(
                 sent, {UserManager::sessionContext(), resolveRemainingRequests}, failed);
         }
     proceed();
 }
 
 const RequestKind folioRequestKinds[]{
-    {"room charge ", RequestKind::Guest, SendOnce<bool>{.fetchCandidates = listRoomCharges}},
+    {"room charge ", RequestKind::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchRoomCharges}},
     {"settlement ", RequestKind::Guest, makeSendOnce(fetchIsSettlementReversed)},
     {"lines ", RequestKind::Guest, makeSendOnce(fetchAreLinesChanged)},
-    {"fixed charge ", RequestKind::Guest, SendOnce<bool>{.fetchCandidates = fetchSimilarFixedCharges}},
+    {"fixed charge ", RequestKind::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchSimilarFixedCharges}},
 };
 
 } // namespace
@@ -123,7 +123,7 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
         };
         FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), handleReply}, requestFailed);
     };
-    createRecordOnce(pending, sendRequest, listRoomCharges, done, failed);
+    createRecordOnce(pending, sendRequest, fetchRoomCharges, done, failed);
 }
 
 void FolioChanges::listSettlements(Num account, const Callback<QVariantList> &listed)
@@ -146,11 +146,11 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.what = pending.key = settlement.toString();
     const auto sendRequest =
         std::bind_front(AccountSubFacadeService::revocationCheckOut, FolioRequest{{account}, {}, settlement}.toDto());
-    sendOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
+    sendChangeOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
 }
 
-void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
-                               const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed)
+void FolioChanges::sendLineChanges(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
+                                   const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "lines " + changed.first().accnt.toString();
@@ -165,7 +165,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
         discardPaymentRequests(changed);
         done();
     };
-    sendOnce(pending, send, fetchAreLinesChanged, {UserManager::sessionContext(), markPaymentsDone}, failed);
+    sendChangeOnce(pending, send, fetchAreLinesChanged, {UserManager::sessionContext(), markPaymentsDone}, failed);
 }
 
 void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -182,8 +182,8 @@ void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<
     resolveEarlierRequests(isRelevant, proceed, failed);
 }
 
-void FolioChanges::ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &proceed,
-                                            const Callback<Fault> &failed)
+void FolioChanges::ensureNoPendingLineChanges(const QList<Num> &lines, const Callback<> &proceed,
+                                              const Callback<Fault> &failed)
 {
     const auto isRelevant = [lines](const PendingRequest &sent) {
         return sent.subject.startsWith(u"lines ") &&
@@ -198,13 +198,13 @@ void FolioChanges::settleLines(const FolioRequest &request, const Callback<Num> 
     auto *login = UserManager::sessionContext();
     const auto checkForLostReply = [=](const Fault &fault) {
         const auto reportResult = [=](const std::optional<Num> &number) { number ? settled(*number) : failed(fault); };
-        findSettlement(request, {login, reportResult}, {login, [=](const Fault &) { failed(fault); }});
+        fetchCommonSettlement(request, {login, reportResult}, {login, [=](const Fault &) { failed(fault); }});
     };
     AccountSubFacadeService::anticipatedCheckOut(request.toDto(), settled, {login, checkForLostReply});
 }
 
-void FolioChanges::findSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
-                                  const Callback<Fault> &failed)
+void FolioChanges::fetchCommonSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
+                                         const Callback<Fault> &failed)
 {
     const auto findCommonSettlement = [=](const QList<Account> &current) {
         Num commonSettlement;
@@ -217,18 +217,19 @@ void FolioChanges::findSettlement(const FolioRequest &request, const Callback<st
         }
         found(commonSettlement);
     };
-    listLines(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
+    fetchLinesOfRooms(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
 }
 
-void FolioChanges::listLines(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,
-                             const Callback<Fault> &failed)
+void FolioChanges::fetchLinesOfRooms(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,
+                                     const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto room = rooms.takeFirst();
     const auto listRemainingRooms = [=](const QList<Account> &lines) {
         if (rooms.isEmpty())
             return listed(lines);
-        listLines(rooms, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }}, failed);
+        fetchLinesOfRooms(rooms, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }},
+                          failed);
     };
     AccountFacadeService::listAccountByAccnt(room, true, openOnly, {login, listRemainingRooms}, failed);
 }

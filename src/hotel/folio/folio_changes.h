@@ -24,22 +24,23 @@ void reverseSettlement(Num account, Num settlement, const QDateTime &startedAt, 
 // afterwards. If the reply gets lost, they are compared with the lines on the server to find out whether the change has
 // arrived. `text` describes the change to the user.
 using SendRequest = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
-void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
-                 const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed);
+void sendLineChanges(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
+                     const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed);
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
 // change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.
 void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
 // Like ensureNonePending(), but for settling only some lines. Pending changes to other lines are ignored.
-void ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
+void ensureNoPendingLineChanges(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
 // Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
 // server.
 void settleLines(const FolioRequest &request, const Callback<Num> &settled, const Callback<Fault> &failed);
 // Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
-void findSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
-                    const Callback<Fault> &failed);
+void fetchCommonSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
+                           const Callback<Fault> &failed);
 // Lists the account lines of these rooms, including those of all guests in them. If one of the accounts is a
 // reservation, the lines of its rooms aren't included.
-void listLines(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed, const Callback<Fault> &failed);
+void fetchLinesOfRooms(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,
+                       const Callback<Fault> &failed);
 // Adds a charge that the server posts every night.
 void addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed);
 

@@ -16,7 +16,7 @@ FolioSummary FolioSummary::parse(const QString &packed)
     return {amountAt(0), amountAt(2), amountAt(4), amountAt(5), int(countAt(1)), int(countAt(3))};
 }
 
-QString shortAmount(Money amount)
+QString compactAmountText(Money amount)
 {
     if (std::abs(amount.cents()) <= 99999900)
         return (amount + Money(0)).toString();
@@ -104,7 +104,7 @@ QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines)
     return groupLines(lines, &AccountTransRmDto::taCode, true);
 }
 
-QVariantList roomFolioRows(const QVariantList &rooms)
+QVariantList createRoomSumRows(const QVariantList &rooms)
 {
     QVariantList rows;
     for (const auto &room : rooms) {
@@ -153,7 +153,7 @@ QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines
     return selectedLines;
 }
 
-QString lineMarks(const QVariant &line)
+QString settlementAndTransferMarks(const QVariant &line)
 {
     const auto fieldText = [&](const char *field) { return value(line, field).toString(); };
     QString marks;
@@ -169,7 +169,7 @@ QString lineMarks(const QVariant &line)
     return marks;
 }
 
-QString settlementText(const QVariant &settlement)
+QString settlementTimeAndAmount(const QVariant &settlement)
 {
     const auto settledAt = value(settlement, "genDate").toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"));
     return (settledAt + "  " + Money(value(settlement, "charge").toDouble()).toString()).trimmed();
@@ -197,7 +197,7 @@ QString LineRemark::fullText() const
 // Returns the text for a reason. Usually it is a code, but for reversed lines, the user can enter any text.
 static QString reasonText(const QString &reason)
 {
-    const auto reasonCode = reason.isEmpty() ? std::nullopt : codeRow<CodeReason>("code = ?", {reason});
+    const auto reasonCode = reason.isEmpty() ? std::nullopt : findCodeRow<CodeReason>("code = ?", {reason});
     return reasonCode ? LanguageUtil::localizedName(reasonCode->descript, reasonCode->descriptEn) : reason;
 }
 

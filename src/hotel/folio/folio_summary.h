@@ -22,7 +22,7 @@ struct FolioSummary
 };
 
 // Returns the amount as a text. The cents of large amounts are omitted to save space.
-QString shortAmount(Money amount);
+QString compactAmountText(Money amount);
 
 struct FolioTotals
 {
@@ -40,7 +40,7 @@ QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines);
 QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines);
 // Returns a row for each room of a reservation, with its sums. The lines of a room are only fetched when the user
 // expands its row.
-QVariantList roomFolioRows(const QVariantList &rooms);
+QVariantList createRoomSumRows(const QVariantList &rooms);
 bool hasUnloadedLines(const QVariant &room);
 // Returns the row of a room with its lines as children, and appends the lines to `lines`. `answer` is the server's
 // reply.
@@ -50,9 +50,9 @@ QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<Accoun
 QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
 // Returns short marks for a line, such as "B77;" if it belongs to the settlement 77, or "LT801;" if it was transferred
 // to room 801.
-QString lineMarks(const QVariant &line);
+QString settlementAndTransferMarks(const QVariant &line);
 // Returns the time and the amount of a settlement, such as "2026-12-24 18:10  406.00".
-QString settlementText(const QVariant &settlement);
+QString settlementTimeAndAmount(const QVariant &settlement);
 
 // The remark of an account line. For card payments, it begins with a text from the card terminal, which is needed for
 // refunds. The user's own text follows.

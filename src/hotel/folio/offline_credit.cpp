@@ -33,7 +33,7 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callbac
         OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::sessionContext(), checkDeparture},
                                              searchFailed);
     };
-    sendOnce(pending, extend, findExtension, accepted, failed);
+    sendChangeOnce(pending, extend, findExtension, accepted, failed);
 }
 
 void OfflineCreditCancel::send(const OfflineCreditCancel &request, const Callback<> &accepted,

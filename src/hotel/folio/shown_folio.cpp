@@ -22,21 +22,21 @@ bool ShownFolio::canSettleInProgram() const
 // Whether the guest is in the hotel, or has left with an open account.
 static bool needsCheckOut(const FMasterDto &guest)
 {
-    return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::SUSPENDED;
+    return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::LEFT_ACCOUNT_OPEN;
 }
 
-bool ShownFolio::isUnsettled(bool linked) const
+bool ShownFolio::hasAnythingToSettle(bool linked) const
 {
     const auto &sharers = stay.masterLiveList;
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
-    const bool hasOpenAmount = onlyOpenLines ? !isEmpty : amountOwed() != Money(0);
+    const bool hasOpenAmount = onlyOpenLines ? !isEmpty : roomBalance() != Money(0);
     return hasOpenAmount || needsCheckOut(stay) || std::any_of(sharers.begin(), sharers.end(), needsCheckOut) ||
            roomsToSettle(linked).size() > 1;
 }
 
 bool ShownFolio::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
-bool ShownFolio::canReverseLines() const
+bool ShownFolio::canReverseSelectedLine() const
 {
     return !stay.isNew() && !stay.isHistory() && selectedLines.size() == 1 && selectedLines[0].closeId.orZero() == 0 &&
            !ScanPayUtils::isScanPay(selectedLines[0].taCode);
@@ -49,7 +49,7 @@ QList<AccountTransRmDto> ShownFolio::selectedSettledLines() const
     return lines;
 }
 
-Money ShownFolio::amountOwed() const
+Money ShownFolio::roomBalance() const
 {
     auto owed = balance.value_or(stay.masterBase.charge - stay.masterBase.pay);
     for (const auto &sharer : stay.masterLiveList)
@@ -57,7 +57,7 @@ Money ShownFolio::amountOwed() const
     return owed;
 }
 
-static ShownFolio::Room toRoom(const FMasterDto &stay) { return {stay.masterBase.id, stay.displayName()}; }
+static ShownFolio::Room toRoom(const FMasterDto &stay) { return {stay.masterBase.id, stay.roomAndGuestName()}; }
 
 std::optional<FMasterDto> ShownFolio::findGuest(Num accnt) const
 {
@@ -71,7 +71,7 @@ std::optional<FMasterDto> ShownFolio::findGuest(Num accnt) const
 QString ShownFolio::guestName(Num accnt) const
 {
     const auto found = findGuest(accnt);
-    return found ? found->displayName() : QString();
+    return found ? found->roomAndGuestName() : QString();
 }
 
 QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const

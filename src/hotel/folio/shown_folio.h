@@ -16,20 +16,20 @@ struct ShownFolio
     bool areLinesAutoSelected = false; // the program has selected the lines because they were just posted
     bool isEmpty = false;
 
-    QStringList names() const { return {stay.displayName()}; }
+    QStringList names() const { return {stay.roomAndGuestName()}; }
     // Whether charges and payments can still be posted.
     bool isOpen() const;
     // Whether the stay can be settled in this program. In some hotels that isn't possible if the room was booked on a
     // marketplace that pays for it.
     bool canSettleInProgram() const;
     // Whether there is still something to settle: an amount is open, or one of the guests hasn't checked out yet.
-    bool isUnsettled(bool linked) const;
+    bool hasAnythingToSettle(bool linked) const;
     bool isPaidByMarketplace() const;
-    bool canReverseLines() const;
+    bool canReverseSelectedLine() const;
     // The selected lines that belong to a settlement.
     QList<AccountTransRmDto> selectedSettledLines() const;
     // The balance of the room, including all guests who share it.
-    Money amountOwed() const;
+    Money roomBalance() const;
 
     // A room that is settled together with others. roomsToSettle() begins with the room of this stay.
     struct Room

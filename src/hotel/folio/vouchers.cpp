@@ -37,7 +37,7 @@ QString amountText(double amount) { return QString::number(amount, 'f', 2); }
 
 } // namespace
 
-void Vouchers::findVoucherKinds(bool onlyInUse, const RowsCallback &found)
+void Vouchers::fetchVoucherKinds(bool onlyInUse, const RowsCallback &found)
 {
     const QStringList fields{"code", "descript", "bsClass", "bsNo", "isHalt", "id", "descriptEn", "listOrder"};
     queryRows(fields,
@@ -49,7 +49,7 @@ void Vouchers::findVoucherKinds(bool onlyInUse, const RowsCallback &found)
               {}, {}, found);
 }
 
-void Vouchers::findLines(const QString &code, const RowsCallback &found)
+void Vouchers::fetchVoucherKindLines(const QString &code, const RowsCallback &found)
 {
     queryRows(
         {"id", "remark", "bsItem", "dc", "dataSrc", "dataClesses", "isHalt", "listOrder", "bsCode"},
@@ -58,7 +58,7 @@ void Vouchers::findLines(const QString &code, const RowsCallback &found)
         {code}, {}, found);
 }
 
-void Vouchers::findAccountingItems(const RowsCallback &found)
+void Vouchers::fetchAccountingItems(const RowsCallback &found)
 {
     queryRows(
         {"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder", "dataSrc", "dataClesses"},
@@ -68,8 +68,8 @@ void Vouchers::findAccountingItems(const RowsCallback &found)
         {}, {}, found);
 }
 
-void Vouchers::findPostedAmounts(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
-                                 const RowsCallback &found)
+void Vouchers::fetchPostedAmounts(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
+                                  const RowsCallback &found)
 {
     const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
     queryRows(

@@ -9,12 +9,12 @@
 namespace Vouchers {
 using RowsCallback = Callback<QVariantList>;
 
-void findVoucherKinds(bool onlyInUse, const RowsCallback &found);
-void findLines(const QString &code, const RowsCallback &found);
-void findAccountingItems(const RowsCallback &found);
+void fetchVoucherKinds(bool onlyInUse, const RowsCallback &found);
+void fetchVoucherKindLines(const QString &code, const RowsCallback &found);
+void fetchAccountingItems(const RowsCallback &found);
 // Finds the amounts that were posted with a voucher between two days, inclusive. Each row contains the code and the
 // number of the voucher.
-void findPostedAmounts(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const RowsCallback &found);
+void fetchPostedAmounts(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const RowsCallback &found);
 
 // Returns the entries as tab-separated text, which accounting programs can import. The first line contains the names of
 // the columns.

@@ -16,13 +16,13 @@ static bool isKnownByNameOnly(const GuestInForm &guest)
     return guest.idNoSource <= FactSource::Booking && (isNameFromBooking || guest.isNameBeingTyped);
 }
 
-bool isReplaceable(const GuestInForm &guest)
+bool isReplaceableWithoutAsking(const GuestInForm &guest)
 {
     const auto &person = guest.currentData;
     const bool isDocumentMissing =
         (guest.requiresIdNo && guest.isIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
     return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.isReplacementRefused) ||
-           (isDocumentMissing && !guest.hasTypedMobile) || (guest.isDocumentScanned && guest.isInOtherRoom) ||
+           (isDocumentMissing && !guest.hasTypedMobile) || (guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom) ||
            (guest.isScanTarget && person.name.isEmpty());
 }
 
@@ -41,7 +41,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
     };
     const auto hasSimilarName = [&](Guest guest) {
         return (guest.currentData.idNo.isEmpty() && isPartialName(guest.currentData, holder)) ||
-               (hasTypo(guest) && (holder.name.size() > 4 || guest.requiresIdNo || isReplaceable(guest)));
+               (hasTypo(guest) && (holder.name.size() > 4 || guest.requiresIdNo || isReplaceableWithoutAsking(guest)));
     };
     // Similar names for which the user has to decide. In a short name, one different character may mean another person.
     // "Zhou Min" may be 周敏 if the document has no Latin name.
@@ -59,7 +59,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
         std::function<bool(Guest)> matches;
         Action action;
     } rules[] = {
-        {AnyGuest, [](Guest guest) { return guest.hasSwappedIdNo; }, AssignToGuest},
+        {AnyGuest, [](Guest guest) { return guest.hasIdNoOfOtherGuest; }, AssignToGuest},
         {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.currentData.idNo == holder.idNo; },
          AssignToGuest},
         // The guest's first document, or a newer one that the user has scanned for this guest.
@@ -69,12 +69,12 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
         {AnyGuest, hasSameName, AskUser}, // a second document of the guest, or of another person with the same name
         {ShownGuest, isUnnamed, AssignToGuest}, // before hasSimilarName, because a son has his father's family name
         {AnyGuest, hasSimilarName, AssignToGuest},
-        {ShownGuest, isReplaceable, AssignToGuest},
+        {ShownGuest, isReplaceableWithoutAsking, AssignToGuest},
         {AnyGuest, mayHaveSameName, AskUser},
         // The guest who booked arrives after another guest's document was scanned.
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnnamed, AssignToGuest},
-        {AnyGuest, isReplaceable, AssignToGuest},
+        {AnyGuest, isReplaceableWithoutAsking, AssignToGuest},
         {AnyGuest, [](Guest guest) { return guest.isReplacementRefused && isKnownByNameOnly(guest); }, AskUser},
         {AnyGuest, [](Guest guest) { return guest.idNoSource == FactSource::Booking; },
          AskUser}, // the guest's document hasn't been scanned yet

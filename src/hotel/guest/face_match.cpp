@@ -13,7 +13,7 @@ namespace {
 // The path of face scans whose guests are being checked in. Their keys are the serialVersionUID of the new stays.
 QString pendingScansPath() { return hotelStorePath("face scans"); }
 
-void saveFaceScan(const QString &key, const TaobaoFacescan &scan)
+void saveFaceScanLocally(const QString &key, const TaobaoFacescan &scan)
 {
     SealedStore::save(pendingScansPath(), key,
                       QVariantMap{{"scan", QVariant::fromValue(scan)}, {"at", QDateTime::currentDateTime()}});
@@ -50,7 +50,7 @@ QString reservedStayCondition(const QString &searchText, const QString &stayAlia
 
 } // namespace
 
-MasterQueryDto FaceMatch::buildStayQuery(const QString &searchText)
+MasterQueryDto FaceMatch::buildReservedStayQuery(const QString &searchText)
 {
     MasterQueryDto query;
     query.filterSql1 = reservedStayCondition(searchText, "b", "c");
@@ -60,7 +60,7 @@ MasterQueryDto FaceMatch::buildStayQuery(const QString &searchText)
 
 void FaceMatch::savePendingScan(const TaobaoFacescan &scan, const FMasterDto &walkIn)
 {
-    saveFaceScan(walkIn.serialVersionUID.toString(), scan);
+    saveFaceScanLocally(walkIn.serialVersionUID.toString(), scan);
 }
 
 void FaceMatch::linkScanToStay(const FMasterDto &walkIn, Num stay)
@@ -80,7 +80,7 @@ void FaceMatch::linkScanToStay(const FMasterDto &walkIn, Num stay)
         return SealedStore::remove(pendingScansPath(), key);
     scan.status = "1";
     scan.accnt = stay.toString();
-    saveFaceScan(key, scan);
+    saveFaceScanLocally(key, scan);
     sendFaceMatch(key, scan, {});
 }
 
@@ -91,7 +91,7 @@ void FaceMatch::retryUnsentMatches(const Callback<> &done)
                                     if (--*pendingReplies == 0)
                                         done();
                                 }};
-    const auto keys = SealedStore::versions(pendingScansPath()).keys();
+    const auto keys = SealedStore::valueVersions(pendingScansPath()).keys();
     for (const auto &key : keys) {
         const auto savedScan = SealedStore::load(pendingScansPath(), key);
         const auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));

@@ -9,19 +9,19 @@ namespace {
 
 using MasterUtil::areDifferentPeople;
 
-const QByteArray Name("name"), LatinName("name2"), IdNo("idNo"), CardNo("masterBase.memberNo");
+const QByteArray NameField("name"), LatinNameField("name2"), IdNoField("idNo"), CardNoField("masterBase.memberNo");
 const QByteArrayList contactFields{"mobile", "phone", "email"};
 const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
 
 // Fields for which no source is recorded, because they have default values or are derived from other fields.
-const QByteArrayList derivedFields{
+const QByteArrayList untrackedFields{
     "profileType", "country", "nameCombine", "masterBase.memberType", "masterBase.innerCardId", "masterBase.isSend"};
 
 const QByteArrayList &trackedFields()
 {
     static const auto fields = [] {
         auto fields = MasterUtil::guestFields();
-        fields.removeIf([](const QByteArray &field) { return derivedFields.contains(field); });
+        fields.removeIf([](const QByteArray &field) { return untrackedFields.contains(field); });
         return fields;
     }();
     return fields;
@@ -41,7 +41,7 @@ bool mayBeSameIdNo(const QString &number, const QString &other)
 
 // Whether the names differ by a typing error. If the birthdays are different, too, it is another person, such as a
 // brother.
-bool isTypo(const MasterGuest &one, const MasterGuest &other)
+bool isNameTypo(const MasterGuest &one, const MasterGuest &other)
 {
     const bool haveBirthdays = one.birth.isValid() && other.birth.isValid();
     return MasterUtil::differsByOneTypo(one.name, other.name) &&
@@ -50,20 +50,20 @@ bool isTypo(const MasterGuest &one, const MasterGuest &other)
 
 bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
 {
-    return MasterUtil::isSameName(one, other) || MasterUtil::isPartialName(one, other) || isTypo(one, other);
+    return MasterUtil::isSameName(one, other) || MasterUtil::isPartialName(one, other) || isNameTypo(one, other);
 }
 
 // Returns a guest with only the fields that isPartialName() compares.
 MasterGuest guestWithNameSexAndBirth(const auto &facts)
 {
     MasterGuest person;
-    person.name = facts.value(Name).toString();
+    person.name = facts.value(NameField).toString();
     person.sex = facts.value("sex").toString();
     person.birth = facts.value("birth").toDateTime();
     return person;
 }
 
-bool isConfirmedDifferent(const GuestFacts &facts) { return facts.userDecision == IdentityMatch::Different; }
+bool isConfirmedOtherGuest(const GuestFacts &facts) { return facts.matchDecidedByUser == IdentityMatch::Different; }
 
 // Whether a fact is contact data that comes from the stay or a document, not from the user.
 constexpr auto isStayOrDocumentContact = [](const auto &entry) {
@@ -74,15 +74,15 @@ constexpr auto isStayOrDocumentContact = [](const auto &entry) {
 
 } // namespace
 
-GuestFacts GuestFacts::fromSource(GuestSource source, const QVariant &sourceData, const QString &idNo)
+GuestFacts GuestFacts::fromSource(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
 {
-    const bool isCard = source == GuestSource::Card || (source == GuestSource::Member && idNo.isEmpty());
-    GuestFacts facts{source == GuestSource::SelectedRow ? FactSource::ScannedOrSelected
-                     : isCard                           ? FactSource::MemberCard
-                                                        : FactSource::IdNumber,
+    const bool isCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
+    GuestFacts facts{source == GuestDataSource::SelectedRow ? FactSource::ScannedOrSelected
+                     : isCard                               ? FactSource::MemberCard
+                                                            : FactSource::IdNumber,
                      MasterUtil::factsFromSource(source, sourceData)};
     if (facts.source == FactSource::IdNumber)
-        facts.values[IdNo] = idNo;
+        facts.values[IdNoField] = idNo;
     return facts;
 }
 
@@ -91,8 +91,8 @@ IdentityMatch GuestIdentity::match(const GuestFacts &next) const
     const auto knownGuest = toMasterGuest(knownFacts);
     const bool isUserInput = next.source == FactSource::UserInput;
     if (knownGuest.name.isEmpty() || knownGuest.name == StaticConst::NoName ||
-        next.values.value(Name) == StaticConst::NoName ||
-        knownFacts.at(Name).source == FactSource::FormDefault) // no guest was named yet
+        next.values.value(NameField) == StaticConst::NoName ||
+        knownFacts.at(NameField).source == FactSource::FormDefault) // no guest was named yet
         return !isUserInput && areDifferentPeople(knownGuest, toMasterGuest(mergeFacts({}, next)))
                    ? IdentityMatch::Different
                    : IdentityMatch::Same;
@@ -104,10 +104,10 @@ IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts),
                guestWithTypedData = toMasterGuest(mergeFacts(tentativeFacts, next));
-    const bool isNameEntered = tentativeFacts.contains(Name) || next.values.contains(Name);
-    const bool isIdNoEntered = tentativeFacts.contains(IdNo) || next.values.contains(IdNo);
+    const bool isNameEntered = tentativeFacts.contains(NameField) || next.values.contains(NameField);
+    const bool isIdNoEntered = tentativeFacts.contains(IdNoField) || next.values.contains(IdNoField);
     const bool isIdentified = MasterUtil::isIdentified(knownGuest),
-               isTypingError = ::isTypo(guestWithTypedData, knownGuest);
+               isTypingError = ::isNameTypo(guestWithTypedData, knownGuest);
 
     if (!isNameEntered || MasterUtil::isSameName(knownGuest, guestWithTypedData))
         return IdentityMatch::Same;
@@ -121,7 +121,7 @@ IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
     if (isIdNoEntered && !knownGuest.idNo.isEmpty() &&
         !mayBeSameIdNo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
         return IdentityMatch::Different;
-    const bool hasMemberCard = !isEmpty(value(CardNo)) && sourceOf(CardNo) != FactSource::FormDefault;
+    const bool hasMemberCard = !isEmpty(value(CardNoField)) && sourceOf(CardNoField) != FactSource::FormDefault;
     return isIdentified || isIdNoEntered || hasMemberCard || isNameFromBooking() ? IdentityMatch::Unsure
                                                                                  : IdentityMatch::Same;
 }
@@ -135,9 +135,9 @@ IdentityMatch GuestIdentity::matchFoundFacts(const GuestFacts &next) const
     const bool isOtherProfile =
         knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
     const bool isNameSimilar = mayBeSameName(knownGuest, found);
-    const bool matchesUserInput =
-        (tentativeFacts.contains(Name) && (typedGuest.name.isEmpty() || MasterUtil::isSameName(typedGuest, found))) ||
-        (!typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo);
+    const bool matchesUserInput = (tentativeFacts.contains(NameField) &&
+                                   (typedGuest.name.isEmpty() || MasterUtil::isSameName(typedGuest, found))) ||
+                                  (!typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo);
     // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such as a
     // brother.
     const bool isNameCorrected =
@@ -154,7 +154,7 @@ IdentityMatch GuestIdentity::matchFoundFacts(const GuestFacts &next) const
     if (!next.hasName())
         return areDifferentPeople(knownGuest, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;
     if (!knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
-        knownFacts.at(IdNo).source != FactSource::UserInput) // the known guest's document was scanned
+        knownFacts.at(IdNoField).source != FactSource::UserInput) // the known guest's document was scanned
         return IdentityMatch::Same;
     if (isNameSimilar && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
         return IdentityMatch::Same;
@@ -174,45 +174,45 @@ void GuestIdentity::addFacts(const GuestFacts &next)
 {
     // The user has entered the ID number first. Only now does the name show that the number belongs to another guest,
     // so the former guest's contact data is removed.
-    if (next.hasName() && knownFacts.contains(Name) && isNameFrom(FactSource::FormDefault) &&
+    if (next.hasName() && knownFacts.contains(NameField) && isNameFrom(FactSource::FormDefault) &&
         !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
         std::erase_if(knownFacts, isStayOrDocumentContact);
-    lastMatchResult = next.userDecision.value_or(match(next));
+    lastMatchResult = next.matchDecidedByUser.value_or(match(next));
     if (lastMatchResult == IdentityMatch::Unsure &&
         next.source != FactSource::UserInput) // the user has accepted the card's holder
         lastMatchResult = IdentityMatch::Different;
     const bool isNamedBySource = next.source != FactSource::UserInput && next.hasName();
     if (lastMatchResult == IdentityMatch::Different) {
         if (next.source == FactSource::MemberCard &&
-            !tentativeFacts.contains(Name)) // the number was entered for the replaced guest
+            !tentativeFacts.contains(NameField)) // the number was entered for the replaced guest
             std::erase_if(tentativeFacts, [](const auto &entry) {
-                return entry.first == IdNo || entry.second.source != FactSource::UserInput;
+                return entry.first == IdNoField || entry.second.source != FactSource::UserInput;
             });
         removeFormerGuestData(next);
     }
     if (lastMatchResult == IdentityMatch::Same && isNamedBySource) // replaces a name that the user has entered since
         std::erase_if(tentativeFacts,
-                      [](const auto &entry) { return entry.first == Name || entry.first == LatinName; });
+                      [](const auto &entry) { return entry.first == NameField || entry.first == LatinNameField; });
     if (next.source == FactSource::ScannedOrSelected &&
-        next.values.value(IdNo) != value(IdNo)) // the old visa isn't valid for a new document
+        next.values.value(IdNoField) != value(IdNoField)) // the old visa isn't valid for a new document
         std::erase_if(knownFacts, [](const auto &entry) {
             return entry.second.source != FactSource::UserInput && documentFields.contains(entry.first);
         });
     if (lastMatchResult == IdentityMatch::Different ||
-        (lastMatchResult == IdentityMatch::Same && next.values.contains(Name)))
+        (lastMatchResult == IdentityMatch::Same && next.values.contains(NameField)))
         for (const auto &[field, fact] : std::exchange(tentativeFacts, {}))
             knownFacts[field] = fact;
     // Values that the user enters over the data of a known guest may belong to another one, unless the user has also
     // entered the name.
-    const bool isIdNoReplaced = next.values.contains(IdNo) && knownFacts.contains(IdNo);
+    const bool isIdNoReplaced = next.values.contains(IdNoField) && knownFacts.contains(IdNoField);
     const bool mayBelongToOther = next.source == FactSource::UserInput
                                       ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced
-                                      : tentativeFacts.contains(IdNo);
-    auto &facts = lastMatchResult == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(Name))
+                                      : tentativeFacts.contains(IdNoField);
+    auto &facts = lastMatchResult == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(NameField))
                       ? tentativeFacts
                       : knownFacts;
     FMasterDto converted;
-    const auto oldName = value(Name);
+    const auto oldName = value(NameField);
     auto newValues = next.values;
     // All values are filtered before the first one is stored, because the filter compares the old ones.
     newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), next); });
@@ -220,8 +220,9 @@ void GuestIdentity::addFacts(const GuestFacts &next)
         MasterUtil::setGuestField(converted, field, newValue); // converts the value to the field's type
         facts[field] = {MasterUtil::guestField(converted, field), next.source};
     }
-    if (value(Name) != oldName && isEmpty(newValues.value(LatinName))) // the Latin form belonged to the old name
-        facts[LatinName] = {QString(), next.source};
+    if (value(NameField) != oldName &&
+        isEmpty(newValues.value(LatinNameField))) // the Latin form belonged to the old name
+        facts[LatinNameField] = {QString(), next.source};
 }
 
 // Removes the former guest's data, but keeps
@@ -232,39 +233,39 @@ void GuestIdentity::addFacts(const GuestFacts &next)
 void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
 {
     isReplaced = true;
-    const bool isOnlyIdNoNew = !tentativeFacts.contains(Name) && !next.hasName();
+    const bool isOnlyIdNoNew = !tentativeFacts.contains(NameField) && !next.hasName();
     std::erase_if(knownFacts, [&](const auto &entry) {
         const auto &[field, fact] = entry;
         if (isOnlyIdNoNew && isStayOrDocumentContact(entry))
             return false;
-        if (field == Name || field == LatinName)
+        if (field == NameField || field == LatinNameField)
             return next.hasName();
         const bool isEnteredForNewGuest = fact.source == FactSource::UserInput &&
                                           (next.source == FactSource::IdNumber || contactFields.contains(field));
         return field != "idCode" && fact.source != FactSource::FormDefault && !isEnteredForNewGuest;
     });
-    if (const auto name = knownFacts.find(Name); name != knownFacts.end())
+    if (const auto name = knownFacts.find(NameField); name != knownFacts.end())
         name->second.source = FactSource::FormDefault; // the new guest's name isn't confirmed yet
 }
 
 bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const
 {
-    const auto idNo = value(IdNo);
-    const bool isIdNoEntered = sourceOf(IdNo) == FactSource::UserInput && !isEmpty(idNo);
+    const auto idNo = value(IdNoField);
+    const bool isIdNoEntered = sourceOf(IdNoField) == FactSource::UserInput && !isEmpty(idNo);
     if (next.source == FactSource::UserInput || next.source == FactSource::FormDefault)
         return false;
     if (next.source != FactSource::IdNumber && next.source != FactSource::MemberCard)
-        return isEmpty(next.values[field]) && (field == LatinName || field == "birth" || field == "profileId");
+        return isEmpty(next.values[field]) && (field == LatinNameField || field == "birth" || field == "profileId");
     if (isEmpty(next.values[field]) ||
-        (field == "profileId" && next.values.value(IdNo) == idNo)) // the profile was found by this number
+        (field == "profileId" && next.values.value(IdNoField) == idNo)) // the profile was found by this number
         return true;
-    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNo) != next.source && MasterUtil::isDocumentField(field) &&
-        (field != LatinName || !isEmpty(value(LatinName)))) // the document was scanned
+    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source && MasterUtil::isDocumentField(field) &&
+        (field != LatinNameField || !isEmpty(value(LatinNameField)))) // the document was scanned
         return true;
     if (field == "street" && !next.hasName() && !isEmpty(value(field))) // an ID number only contains the region
         return true;
     // The user has entered the number of a newer document.
-    if (isIdNoEntered && (field == IdNo || (field == "idCode" && next.values.value(IdNo) != idNo)))
+    if (isIdNoEntered && (field == IdNoField || (field == "idCode" && next.values.value(IdNoField) != idNo)))
         return true;
     return sourceOf(field) == FactSource::UserInput && !isEmpty(value(field)) &&
            (contactFields.contains(field) || field == "street");
@@ -286,7 +287,7 @@ GuestIdentity::Fact GuestIdentity::findFact(const QByteArray &field) const
 
 bool GuestIdentity::isNameFrom(FactSource source) const
 {
-    return !knownFacts.contains(Name) || knownFacts.at(Name).source == source;
+    return !knownFacts.contains(NameField) || knownFacts.at(NameField).source == source;
 }
 
 bool GuestIdentity::isNameFromBooking() const
@@ -326,7 +327,7 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
         formDefaults, userInput{FactSource::UserInput};
     for (const auto &field : trackedFields()) {
         const auto value = MasterUtil::guestField(guest, field);
-        const bool isUserInput = guest.isNew() && !isBooked && (field == Name || field == IdNo);
+        const bool isUserInput = guest.isNew() && !isBooked && (field == NameField || field == IdNoField);
         const bool isFormDefault = field == "idCode" || (isWholeReservation && contactFields.contains(field)) ||
                                    (isOnlyNameKnown && defaultFields.contains(field));
         if (!isEmpty(value))
@@ -347,17 +348,17 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
     GuestFacts edits{source};
     for (const auto &field : trackedFields())
         if (const auto value = MasterUtil::guestField(guest, field);
-            field != Name && field != IdNo && value != identity.value(field)) {
+            field != NameField && field != IdNoField && value != identity.value(field)) {
             const bool isLoaded = value == MasterUtil::guestField(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
             // The loaded value had already been replaced by a later one. If the form has it again, the user must have
             // entered it. Cards are different, because the loaded card is used if the guest has none.
-            if (!isLoaded || (field != CardNo && currentIdentity().value(field) != value))
+            if (!isLoaded || (field != CardNoField && currentIdentity().value(field) != value))
                 edits.values[field] = value;
         }
     if (source == FactSource::ScannedOrSelected)
-        edits.values[IdNo] = identity.value(IdNo);
+        edits.values[IdNoField] = identity.value(IdNoField);
     if (!edits.values.isEmpty())
         entries << edits;
 }
@@ -366,19 +367,20 @@ void GuestFactLog::setTypedName(const QString &name)
 {
     // The new name replaces the last name that the user has entered, unless another name or ID number came in between.
     const auto lastNameOrIdNoEntry = std::find_if(entries.rbegin(), entries.rend(), [](const GuestFacts &entry) {
-        return entry.values.contains(Name) || entry.values.contains(IdNo);
+        return entry.values.contains(NameField) || entry.values.contains(IdNoField);
     });
     if (lastNameOrIdNoEntry != entries.rend() && lastNameOrIdNoEntry->source == FactSource::UserInput &&
-        !lastNameOrIdNoEntry->userDecision && !lastNameOrIdNoEntry->values.contains(IdNo))
+        !lastNameOrIdNoEntry->matchDecidedByUser && !lastNameOrIdNoEntry->values.contains(IdNoField))
         entries.erase(std::next(lastNameOrIdNoEntry).base());
     const auto identity = currentIdentity();
     // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
     // previous guest.
-    const bool isNameScanned =
-        identity.sourceOf(Name) == FactSource::MemberCard || identity.sourceOf(Name) == FactSource::ScannedOrSelected;
-    const bool isReplacementConfirmed = std::ranges::any_of(entries, isConfirmedDifferent);
-    if (identity.value(Name) != name && !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(Name, name)))
-        entries << GuestFacts{FactSource::UserInput, {{Name, name}, {LatinName, ""}}};
+    const bool isNameScanned = identity.sourceOf(NameField) == FactSource::MemberCard ||
+                               identity.sourceOf(NameField) == FactSource::ScannedOrSelected;
+    const bool isReplacementConfirmed = std::ranges::any_of(entries, isConfirmedOtherGuest);
+    if (identity.value(NameField) != name &&
+        !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(NameField, name)))
+        entries << GuestFacts{FactSource::UserInput, {{NameField, name}, {LatinNameField, ""}}};
 }
 
 // Restores an earlier guest with all known facts, if that guest's name or number is entered again.
@@ -388,15 +390,15 @@ bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &e
         return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
     });
     if (enteredValue.isEmpty() || entryOfEarlierGuest == entries.rend() ||
-        MasterUtil::isSameName(entryOfEarlierGuest->values[Name].toString(), currentIdentity().formerName()))
+        MasterUtil::isSameName(entryOfEarlierGuest->values[NameField].toString(), currentIdentity().formerName()))
         return false;
     auto earlierEntries = entries.first(entries.rend() - entryOfEarlierGuest);
-    std::copy_if(entryOfEarlierGuest.base(), entries.end(), std::back_inserter(earlierEntries),
-                 [&](const GuestFacts &entry) {
-                     return entry.source == FactSource::FormDefault ||
-                            (!entry.values.contains(IdNo) && !entry.values.contains("idCode") &&
-                             !(field == Name && entry.values.contains(Name)) && !isConfirmedDifferent(entry));
-                 });
+    std::copy_if(
+        entryOfEarlierGuest.base(), entries.end(), std::back_inserter(earlierEntries), [&](const GuestFacts &entry) {
+            return entry.source == FactSource::FormDefault ||
+                   (!entry.values.contains(IdNoField) && !entry.values.contains("idCode") &&
+                    !(field == NameField && entry.values.contains(NameField)) && !isConfirmedOtherGuest(entry));
+        });
     const bool isRestored = currentIdentity(earlierEntries).value(field) == enteredValue;
     if (isRestored)
         entries = earlierEntries;
@@ -410,34 +412,34 @@ bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &e
 void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 {
     const auto identity = currentIdentity();
-    const auto idNo = identity.value(IdNo).toString();
-    const auto hasIdNo = [&](const GuestFacts &entry) { return entry.values.value(IdNo) == idNo; };
+    const auto idNo = identity.value(IdNoField).toString();
+    const auto hasIdNo = [&](const GuestFacts &entry) { return entry.values.value(IdNoField) == idNo; };
     const auto isEnteredIdNo = [](const GuestFacts &entry) {
-        return entry.source == FactSource::UserInput && !isEmpty(entry.values.value(IdNo));
+        return entry.source == FactSource::UserInput && !isEmpty(entry.values.value(IdNoField));
     };
-    if (idNo.isEmpty() || identity.sourceOf(IdNo) != FactSource::UserInput)
+    if (idNo.isEmpty() || identity.sourceOf(IdNoField) != FactSource::UserInput)
         return;
     QString foundName;
     for (const auto &entry : std::as_const(entries))
         if (hasIdNo(entry) && entry.source != FactSource::UserInput && entry.hasName())
-            foundName = entry.values[Name].toString();
+            foundName = entry.values[NameField].toString();
     const auto removeIdNoFrom = [&](QList<GuestFacts> &changedEntries) {
         for (auto &entry : changedEntries)
             if (isEnteredIdNo(entry) && hasIdNo(entry))
-                entry.values.remove(IdNo);
+                entry.values.remove(IdNoField);
     };
     auto otherEntries = entries;
     removeIdNoFrom(otherEntries);
     otherEntries.removeIf(hasIdNo);
     const auto otherIdentity = currentIdentity(otherEntries);
-    const auto name = otherIdentity.value(Name).toString();
+    const auto name = otherIdentity.value(NameField).toString();
     auto holder = newGuest;
     holder.idNo = idNo;
     const bool isNameOfHolder =
         !foundName.isEmpty() && MasterUtil::isPartialName(name, foundName) && !areDifferentPeople(holder, newGuest);
     // If the guest's name was entered, the first ID number is kept, in case the user enters another name after the next
     // number.
-    const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(Name) == FactSource::UserInput &&
+    const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(NameField) == FactSource::UserInput &&
                                 !newGuest.idNo.isEmpty() && !mayBeSameIdNo(idNo, newGuest.idNo) &&
                                 std::ranges::count_if(entries, isEnteredIdNo) == 1;
     if (!keepsFirstIdNo)
@@ -458,19 +460,19 @@ void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
 {
     removeTypedIdNo(guest, isFullForm);
-    if (currentIdentity().value(IdNo) == guest.idNo || restoreEarlierGuest(IdNo, guest.idNo))
+    if (currentIdentity().value(IdNoField) == guest.idNo || restoreEarlierGuest(IdNoField, guest.idNo))
         return;
     // If the user hasn't selected a document type, an ID number in the national format means an identity card.
     // Residence permits have the same format, but begin with 8.
     auto citizen = guest;
     if (currentIdentity().sourceOf("idCode") == FactSource::FormDefault && !guest.idNo.startsWith(u'8'))
         citizen.idCode = optionValue("profile", "cn_id_code");
-    entries << GuestFacts{FactSource::UserInput, {{IdNo, guest.idNo}}};
+    entries << GuestFacts{FactSource::UserInput, {{IdNoField, guest.idNo}}};
     const auto birthday = MasterUtil::birthDateFromIdNo(citizen);
     if (!birthday.isValid())
         return;
     entries << GuestFacts{FactSource::IdNumber,
-                          {{IdNo, guest.idNo},
+                          {{IdNoField, guest.idNo},
                            {"idCode", citizen.idCode},
                            {"sex", guest.idNo[16].digitValue() % 2 ? "1" : "2"},
                            {"nation", "CN"}}};
@@ -481,7 +483,8 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
 // Data that was found by an ID number is inserted right after this number.
 void GuestFactLog::addFacts(const GuestFacts &facts)
 {
-    if (facts.source == FactSource::ScannedOrSelected && facts.values.value(IdNo) != currentIdentity().value(IdNo))
+    if (facts.source == FactSource::ScannedOrSelected &&
+        facts.values.value(IdNoField) != currentIdentity().value(IdNoField))
         removeTypedIdNo(MasterGuest());
     // If this document belongs to an earlier guest, the current guest's document was scanned by mistake. Restores the
     // earlier guest.
@@ -493,36 +496,37 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
     if (facts.source == FactSource::ScannedOrSelected && earlierEntry != entries.end() &&
         !MasterUtil::isPartialName(guestWithNameSexAndBirth(earlierEntry->values),
                                    guestWithNameSexAndBirth(currentIdentity())))
-        restoreEarlierGuest(Name, earlierEntry->values[Name].toString());
+        restoreEarlierGuest(NameField, earlierEntry->values[NameField].toString());
     if (facts.source == FactSource::IdNumber && facts.hasName()) // removes the guest found by the previous number
         entries.removeIf([&](const GuestFacts &entry) {
-            return entry.source == FactSource::IdNumber && entry.values.value(IdNo) != facts.values[IdNo];
+            return entry.source == FactSource::IdNumber && entry.values.value(IdNoField) != facts.values[IdNoField];
         });
     const auto entryWithSameIdNo = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
-        return facts.source == FactSource::IdNumber && entry.values.value(IdNo) == facts.values[IdNo];
+        return facts.source == FactSource::IdNumber && entry.values.value(IdNoField) == facts.values[IdNoField];
     });
     entries.insert(entryWithSameIdNo == entries.rend() ? entries.end() : entryWithSameIdNo.base(), facts);
 }
 
-void GuestFactLog::setUserDecision(IdentityMatch decision)
+void GuestFactLog::setMatchDecidedByUser(IdentityMatch decision)
 {
     const auto isEnteredName = [](const GuestFacts &entry) {
         return entry.source == FactSource::UserInput && entry.hasName();
     };
     const auto lastNameEntry = std::find_if(entries.rbegin(), entries.rend(), isEnteredName);
     if (lastNameEntry != entries.rend() &&
-        !(decision == IdentityMatch::Different && restoreEarlierGuest(Name, lastNameEntry->values[Name].toString())))
-        lastNameEntry->userDecision = decision;
+        !(decision == IdentityMatch::Different &&
+          restoreEarlierGuest(NameField, lastNameEntry->values[NameField].toString())))
+        lastNameEntry->matchDecidedByUser = decision;
 }
 
-void GuestFactLog::addBookingGuest(const MasterGuest &booked)
+void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
 {
     const auto person = guestWithNameSexAndBirth(currentIdentity());
     if (person.name.isEmpty() || !MasterUtil::isPartialName(booked, person) ||
         std::ranges::any_of(
             entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); }))
         return;
-    GuestFacts bookingFacts{FactSource::Booking, {{Name, booked.name}}};
+    GuestFacts bookingFacts{FactSource::Booking, {{NameField, booked.name}}};
     FMasterDto guest;
     guest.masterGuest = booked;
     for (const auto &field : contactFields)
@@ -535,22 +539,22 @@ void GuestFactLog::removeMemberCardFacts(const QString &cardNo)
 {
     const auto isFromCard = [&](const GuestFacts &entry) {
         return (entry.source == FactSource::MemberCard || entry.source == FactSource::IdNumber) &&
-               entry.values.value(CardNo) == cardNo;
+               entry.values.value(CardNoField) == cardNo;
     };
     const auto cardFacts = std::ranges::find_if(entries, isFromCard);
     if (cardFacts == entries.end())
         return;
-    entries.removeIf([&, idNo = cardFacts->values[IdNo].toString()](const GuestFacts &entry) {
+    entries.removeIf([&, idNo = cardFacts->values[IdNoField].toString()](const GuestFacts &entry) {
         const bool isFromIdNo = entry.source == FactSource::UserInput || entry.source == FactSource::IdNumber;
-        return isFromCard(entry) || (isFromIdNo && !idNo.isEmpty() && entry.values.value(IdNo) == idNo);
+        return isFromCard(entry) || (isFromIdNo && !idNo.isEmpty() && entry.values.value(IdNoField) == idNo);
     });
 }
 
 void GuestFactLog::setLatinName(const QString &name, const QString &latin)
 {
-    const auto hasSameName = [&](const GuestFacts &entry) { return entry.values.value(Name) == name; };
+    const auto hasSameName = [&](const GuestFacts &entry) { return entry.values.value(NameField) == name; };
     if (const auto last = std::find_if(entries.rbegin(), entries.rend(), hasSameName); last != entries.rend())
-        last->values[LatinName] = latin;
+        last->values[LatinNameField] = latin;
 }
 
 GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
@@ -561,11 +565,11 @@ GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
     return identity;
 }
 
-void GuestFactLog::applyChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
+void GuestFactLog::copyChangedFields(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
-            field != CardNo && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
+            field != CardNoField && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
             MasterUtil::setGuestField(guest, field, newValue);
 }
 
@@ -584,7 +588,7 @@ bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &form
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
     const auto identity = facts.currentIdentity();
     return identity.needsUserDecision()
-               ? std::ranges::none_of(QByteArrayList{IdNo, CardNo, "profileId", "birth"} + contactFields,
+               ? std::ranges::none_of(QByteArrayList{IdNoField, CardNoField, "profileId", "birth"} + contactFields,
                                       [&](const QByteArray &field) {
                                           const auto currentValue = guestField(guest, field);
                                           return !isEmpty(currentValue) && currentValue == guestField(former, field);
@@ -617,9 +621,9 @@ bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto 
     facts.setTypedIdNo(guest.masterGuest);
     facts.setTypedName(guest.masterGuest.name);
     if (former.masterBase.sta == StaySta::RESERVED && facts.currentIdentity().needsUserDecision())
-        facts.setUserDecision(IdentityMatch::Different);
+        facts.setMatchDecidedByUser(IdentityMatch::Different);
     const auto identityNow = facts.currentIdentity();
-    GuestFactLog::applyChanges(guest, identityBefore, identityNow);
+    GuestFactLog::copyChangedFields(guest, identityBefore, identityNow);
     if (identityNow.isReplaced && guest.masterBase.isSend == u'T') // the local police system still has the former guest
         guest.masterBase.isSend = 'F';
     return identityNow.isReplaced;
@@ -637,23 +641,23 @@ bool MasterUtil::resetToDefaultsIfReplaced(FMasterDto &guest, const FMasterDto &
     return true;
 }
 
-void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestSource source,
+void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
                                   const QVariant &sourceData, bool isDocumentScanned)
 {
     GuestFactLog facts(guestAtQuery);
-    const auto sourceFacts =
-        GuestFacts::fromSource(source, sourceData, source == GuestSource::Member ? "" : guestAtQuery.masterGuest.idNo);
+    const auto sourceFacts = GuestFacts::fromSource(
+        source, sourceData, source == GuestDataSource::Member ? "" : guestAtQuery.masterGuest.idNo);
     if (isDocumentScanned)
-        facts.addFacts({FactSource::ScannedOrSelected, {{IdNo, guestAtQuery.masterGuest.idNo}}});
+        facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
-    GuestFactLog::applyChanges(guest, identityBefore, facts.currentIdentity());
-    if (const auto card = sourceFacts.values.value(CardNo).toString();
+    GuestFactLog::copyChangedFields(guest, identityBefore, facts.currentIdentity());
+    if (const auto card = sourceFacts.values.value(CardNoField).toString();
         !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)
-        guest.masterBase.setCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());
+        guest.masterBase.setMemberCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());
 }
 
-MasterGuest MasterUtil::guestFromSource(GuestSource source, const QVariant &sourceData)
+MasterGuest MasterUtil::guestFromSource(GuestDataSource source, const QVariant &sourceData)
 {
     FMasterDto guest;
     applySourceFacts(guest, guest, source, sourceData, false);

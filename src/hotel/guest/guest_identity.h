@@ -18,9 +18,9 @@ struct GuestFacts
 {
     FactSource source = FactSource::FormDefault;
     QMap<QByteArray, QVariant> values{}; // values by field name
-    std::optional<IdentityMatch> userDecision{};
+    std::optional<IdentityMatch> matchDecidedByUser{};
 
-    static GuestFacts fromSource(GuestSource source, const QVariant &sourceData, const QString &idNo = {});
+    static GuestFacts fromSource(GuestDataSource source, const QVariant &sourceData, const QString &idNo = {});
     bool hasName() const { return !values.value("name").toString().isEmpty(); }
 };
 
@@ -34,7 +34,7 @@ public:
     // Whether the user has to be asked if a newly entered name corrects the old one or belongs to another guest.
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString formerName() const { return toMasterGuest(knownFacts).name; }
-    bool isFromStayOrBooking() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
+    bool hasStayOrBookingFacts() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
     IdentityMatch match(const GuestFacts &next) const;
     void addFacts(const GuestFacts &next);
 
@@ -87,15 +87,15 @@ public:
     // `isFullForm`: the form also shows the guest's birthday and address.
     void setTypedIdNo(const MasterGuest &guest, bool isFullForm = true);
     void addFacts(const GuestFacts &facts);
-    void setUserDecision(IdentityMatch decision);
+    void setMatchDecidedByUser(IdentityMatch decision);
     // Restores the booker's contact data. Needed if the form already had another guest, and then the booker arrives
     // after all.
-    void addBookingGuest(const MasterGuest &booked);
+    void restoreBookerContactData(const MasterGuest &booked);
     void removeMemberCardFacts(const QString &cardNo);
     void setLatinName(const QString &name, const QString &latin);
     // Copies the fields that differ between `before` and `now` into the record. Fields that the user has edited since
     // `before` are left unchanged.
-    static void applyChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
+    static void copyChangedFields(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
 
 private:
     static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
@@ -126,10 +126,10 @@ void copyPersonalFields(FMasterDto &guest, const FMasterDto &from);
 bool clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
 // Like clearFormerGuestIfReplaced(), but also resets sex and nationality, for forms that only ask for the name.
 bool resetToDefaultsIfReplaced(FMasterDto &guest, const FMasterDto &former);
-MasterGuest guestFromSource(GuestSource source, const QVariant &sourceData);
+MasterGuest guestFromSource(GuestDataSource source, const QVariant &sourceData);
 // Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
 // of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.
-void applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestSource source, const QVariant &sourceData,
-                      bool isDocumentScanned);
+void applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
+                      const QVariant &sourceData, bool isDocumentScanned);
 
 } // namespace MasterUtil

@@ -10,7 +10,7 @@ namespace {
 constexpr struct
 {
     const char *field;
-    std::array<const char *, 5> sourceFields; // field names in the source's data, by GuestSource
+    std::array<const char *, 5> fieldNamesBySource; // field names in the source's data, by GuestDataSource
     bool isOnDocument = false;
 } fields[] = {
     // Profile, IdNumber, Member, Card, SelectedRow
@@ -58,12 +58,12 @@ QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
     return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
 }
 
-const QByteArray stayPrefix("masterBase.");
+const QByteArray stayFieldPrefix("masterBase.");
 
 std::pair<const RecordField *, const void *> findGuestField(const FMasterDto &guest, QByteArrayView name)
 {
-    if (name.startsWith(stayPrefix))
-        return {RecordType::of<MasterBase>().field(name.sliced(stayPrefix.size())), &guest.masterBase};
+    if (name.startsWith(stayFieldPrefix))
+        return {RecordType::of<MasterBase>().field(name.sliced(stayFieldPrefix.size())), &guest.masterBase};
     return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
 }
 
@@ -146,7 +146,7 @@ const QByteArrayList &MasterUtil::guestFields()
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
             fields << field.name;
         for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo("guest"))
-            fields << stayPrefix + field.name;
+            fields << stayFieldPrefix + field.name;
         return fields;
     }();
     return fields;
@@ -154,7 +154,7 @@ const QByteArrayList &MasterUtil::guestFields()
 
 const char *MasterUtil::fieldCaptionKey(QByteArrayView name)
 {
-    const auto &meta = name.startsWith(stayPrefix) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
+    const auto &meta = name.startsWith(stayFieldPrefix) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
     const auto field = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
     return meta.classInfo(meta.indexOfClassInfo(field)).value();
 }
@@ -209,7 +209,7 @@ bool MasterUtil::isPartialName(const MasterGuest &booked, const MasterGuest &gue
 
 bool MasterUtil::isPartialName(const MasterGuest &booked, const ScannedGuest &document)
 {
-    return isPartialName(booked, guestFromSource(GuestSource::SelectedRow, documentToRow(document)));
+    return isPartialName(booked, guestFromSource(GuestDataSource::SelectedRow, scannedGuestToRow(document)));
 }
 
 bool MasterUtil::isIdentified(const MasterGuest &guest)
@@ -255,10 +255,10 @@ bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
 
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
 {
-    return isSameGuest(guest, guestFromSource(GuestSource::SelectedRow, documentToRow(document)));
+    return isSameGuest(guest, guestFromSource(GuestDataSource::SelectedRow, scannedGuestToRow(document)));
 }
 
-QVariantMap MasterUtil::documentToRow(const ScannedGuest &document)
+QVariantMap MasterUtil::scannedGuestToRow(const ScannedGuest &document)
 {
     return {{"id", 0.},
             {"name", document.name},
@@ -273,11 +273,11 @@ QVariantMap MasterUtil::documentToRow(const ScannedGuest &document)
             {"birth", document.birth.isValid() ? document.birth.startOfDay() : QDateTime()}};
 }
 
-QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestSource source, const QVariant &sourceData)
+QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestDataSource source, const QVariant &sourceData)
 {
     QMap<QByteArray, QVariant> facts;
     for (const auto &each : fields)
-        if (const auto *field = each.sourceFields[size_t(source)])
+        if (const auto *field = each.fieldNamesBySource[size_t(source)])
             facts[each.field] = sourceValue(sourceData, field);
     return facts;
 }

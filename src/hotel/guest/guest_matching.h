@@ -4,7 +4,7 @@
 #include "hotel/stay/stay.h"
 
 // Sources of guest data: profiles, the identity number itself, members, a scanned card, or a selected list row.
-enum class GuestSource { Profile, IdNumber, Member, Card, SelectedRow };
+enum class GuestDataSource { Profile, IdNumber, Member, Card, SelectedRow };
 
 namespace MasterUtil {
 
@@ -37,10 +37,10 @@ bool isSameName(const MasterGuest &guest, const MasterGuest &other);
 // Compares the names, and the birthdays if both are known.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
-QMap<QByteArray, QVariant> factsFromSource(GuestSource source, const QVariant &sourceData);
+QMap<QByteArray, QVariant> factsFromSource(GuestDataSource source, const QVariant &sourceData);
 bool isDocumentField(const QByteArray &field);
 
-QVariantMap documentToRow(const ScannedGuest &document);
+QVariantMap scannedGuestToRow(const ScannedGuest &document);
 
 // Sorts the scanned guests: first those who are new, then those who are already in the stay, and then those in
 // `earlier`.

@@ -59,10 +59,13 @@ PoliceReport createPoliceReport(const QVariant &taskData)
     return report;
 }
 
-const char *const policeReportTask = "police/machine", *const reportedFlagTask = "police/reported";
+const char *const policeReportTaskKind = "police/machine", *const reportedFlagTaskKind = "police/reported";
 
 // A later report about a guest replaces a pending one.
-PendingTask pendingReportTask(const PoliceReport &report) { return {policeReportTask, report.flag + report.masterId}; }
+PendingTask pendingReportTask(const PoliceReport &report)
+{
+    return {policeReportTaskKind, report.flag + report.masterId};
+}
 
 void sendReportedFlag(const PendingTask &task)
 {
@@ -142,7 +145,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
 
 void saveReportedFlag(Num stay, bool isReported)
 {
-    const PendingTask task(reportedFlagTask, stay.toString());
+    const PendingTask task(reportedFlagTaskKind, stay.toString());
     task.save(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
     sendReportedFlag(task);
 }
@@ -157,9 +160,9 @@ void discardPoliceReport(const PoliceReport &report)
 void resumePoliceReports()
 {
     PoliceReportQueue::instance()->clear();
-    for (const auto &task : PendingTask::all(policeReportTask))
+    for (const auto &task : PendingTask::all(policeReportTaskKind))
         task.runWhenUnclaimed([task] { queuePoliceReport(task, task.data()); });
-    for (const auto &task : PendingTask::all(reportedFlagTask))
+    for (const auto &task : PendingTask::all(reportedFlagTaskKind))
         sendReportedFlag(task);
 }
 

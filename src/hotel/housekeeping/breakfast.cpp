@@ -18,7 +18,7 @@ static double subtractQuantities(const QString &all, const QString &used)
 
 double PackageBfDetail::remainingPortions() const { return subtractQuantities(quantity, quantityUsed); }
 
-QString remainingMeals(const QString &all, const QString &used)
+QString remainingQuantityText(const QString &all, const QString &used)
 {
     const double remaining = subtractQuantities(all, used);
     return std::isnan(remaining) ? QStringLiteral("NaN") : QString::number(remaining, 'g', 15);

@@ -60,4 +60,4 @@ struct PosBfCost : OperationInfo
 };
 
 // Returns the difference between two quantities without unnecessary decimals, such as "1" or "0.5".
-QString remainingMeals(const QString &all, const QString &used);
+QString remainingQuantityText(const QString &all, const QString &used);

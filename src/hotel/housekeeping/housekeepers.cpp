@@ -35,7 +35,7 @@ QString HousekeepingDepartment::housekeeperCondition() const
     return conditions.join(" AND ");
 }
 
-void listHousekeepers(const Callback<QVariantList> &answer)
+void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
     HousekeepingDepartment::loadSetting(
         {UserManager::sessionContext(), [answer](const HousekeepingDepartment &department) {

@@ -17,4 +17,4 @@ struct HousekeepingDepartment
 };
 
 // Fetches the housekeepers, or all users if the hotel hasn't configured their department.
-void listHousekeepers(const Callback<QVariantList> &answer);
+void fetchHousekeepers(const Callback<QVariantList> &answer);

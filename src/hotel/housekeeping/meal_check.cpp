@@ -17,7 +17,7 @@ using namespace PosInterfaceQuellanFacadeService;
 MealRules MealRules::load()
 {
     const auto isPackageOptionOn = [](const char *item) { return isOptionOn("package", item); };
-    return {.usesPortionImmediately = isPackageOptionOn("check_and_use"),
+    return {.usesPortionWithoutAsking = isPackageOptionOn("check_and_use"),
             .confirmsDepartedGuest = isPackageOptionOn("reminder_invalid"),
             .canChargeRoom = isPackageOptionOn("not_in_account"),
             .acceptsPoints = isPackageOptionOn("allow_point_exchange"),
@@ -36,13 +36,13 @@ MealRules::PaymentOption MealRules::allowedPayment() const
 MealCheck::NextStep MealCheck::nextStep(const MealRules &rules) const
 {
     if (isInfoOnly)
-        return Show;
+        return ShowMeals;
     if (const auto open = availableMeal())
-        return !rules.usesPortionImmediately                      ? ChoosePortions
+        return !rules.usesPortionWithoutAsking                    ? ChoosePortions
                : open->sta != u"I" && rules.confirmsDepartedGuest ? ConfirmDepartedGuest
-                                                                  : Use;
-    if (meals.isEmpty() && !rules.usesPortionImmediately)
-        return Show;
+                                                                  : UsePortion;
+    if (meals.isEmpty() && !rules.usesPortionWithoutAsking)
+        return ShowMeals;
     return rules.allowedPayment() == MealRules::None ? Reject : OfferToPay;
 }
 
@@ -110,7 +110,7 @@ void sendMealRequest(const std::function<void(const Callback<> &done, const Call
                      const Callback<> &done, const Callback<Fault> &failed)
 {
     send(done, {UserManager::sessionContext(), [=](const Fault &fault) {
-                    if (PendingRequest::isDuplicateAlreadySent(fault))
+                    if (PendingRequest::isAlreadySentDuplicateFault(fault))
                         return done();
                     if (!PendingRequest::isSafeToResend(fault))
                         return failed(fault);
@@ -130,7 +130,7 @@ void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &fou
             return found({});
         const IgnoreFailuresScope backgroundCallScope;
         const auto reportCards = [found](const std::optional<FMasterDto> &stay) {
-            found(stay ? stay->memberCards() : QStringList());
+            found(stay ? stay->memberCardNumbers() : QStringList());
         };
         FMasterFacadeService::findByMasterId({}, guests.first().accnt.toDouble(), {login, reportCards}, failed);
     };

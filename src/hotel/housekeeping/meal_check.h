@@ -7,11 +7,11 @@
 // The hotel's settings for checking guests at breakfast.
 struct MealRules
 {
-    bool usesPortionImmediately = false; // uses one portion without asking for the number
-    bool confirmsDepartedGuest = false;  // asks for confirmation if the guest has already left
-    bool canChargeRoom = false;          // a guest without breakfast can have it charged to the room
-    bool acceptsPoints = false;          // a guest without breakfast can pay with member points
-    bool checksSingleGuest = false;      // only checks the guest whose card was read, not the whole room
+    bool usesPortionWithoutAsking = false; // uses one portion without asking for the number
+    bool confirmsDepartedGuest = false;    // asks for confirmation if the guest has already left
+    bool canChargeRoom = false;            // a guest without breakfast can have it charged to the room
+    bool acceptsPoints = false;            // a guest without breakfast can pay with member points
+    bool checksSingleGuest = false;        // only checks the guest whose card was read, not the whole room
     // Only one hotel group supports payments with points. In other hotels, acceptsPoints has the same effect as
     // canChargeRoom.
     bool supportsPointsPayment = false;
@@ -31,7 +31,7 @@ struct MealCheck
     bool isInfoOnly = false; // only shows the meals, without using a portion
     QList<PackageBfDetail> meals{};
 
-    enum NextStep { Show, Use, ConfirmDepartedGuest, ChoosePortions, OfferToPay, Reject };
+    enum NextStep { ShowMeals, UsePortion, ConfirmDepartedGuest, ChoosePortions, OfferToPay, Reject };
     NextStep nextStep(const MealRules &rules) const;
     // Returns the first meal of which the guest can still have a portion.
     std::optional<PackageBfDetail> availableMeal() const;

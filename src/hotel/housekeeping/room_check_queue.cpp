@@ -35,10 +35,10 @@ bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, Gu
     }
 }
 
-std::array<RoomCheckQueue::Count, RoomCheckQueue::kindCount>
+std::array<RoomCheckQueue::RoomCounts, RoomCheckQueue::kindCount>
 RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests, bool withoutAnswered)
 {
-    std::array<Count, kindCount> counts;
+    std::array<RoomCounts, kindCount> counts;
     std::array<QSet<QString>, kindCount> rooms;
     for (const auto &request : requests) {
         const auto checkKind = kindOf(request);

@@ -16,14 +16,14 @@ std::optional<Kind> kindOf(const RoomCheckReportInfoDto &request);
 bool isDone(const RoomCheckReportInfoDto &request);
 bool matchesGuestClass(const RoomCheckReportInfoDto &request, GuestClass guests);
 
-struct Count
+struct RoomCounts
 {
     int waiting = 0, all = 0;
 };
 // Counts the rooms for each kind of check. A room with several requests is counted once. With `withoutAnswered`, a room
 // is no longer counted as waiting after a housekeeper has answered.
-std::array<Count, kindCount> countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests,
-                                              bool withoutAnswered = false);
+std::array<RoomCounts, kindCount> countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests,
+                                                   bool withoutAnswered = false);
 
 // Returns the time since the request, or until its answer if there is one, such as "00:12:30".
 QString waitingTimeText(const RoomCheckReportInfoDto &request, const QDateTime &now);

@@ -33,7 +33,7 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
         };
         TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), findInvoice}, searchFailed);
     };
-    sendOnce(pending, sendRequest, findIssued, issued, failed);
+    sendChangeOnce(pending, sendRequest, findIssued, issued, failed);
 }
 
 void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account, const QDateTime &startedAt,

@@ -13,37 +13,37 @@
 
 namespace {
 
-Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
+Money invoiceAmount(const QVariant &row) { return value(row, "amount").toDouble(); }
 
-Money validAmount(const QVariant &row)
+Money amountIfValid(const QVariant &row)
 {
     const bool isInvalid = value(row, "receipt_type").toString() == u"3";
-    return isInvalid ? Money(0) : amountOf(row);
+    return isInvalid ? Money(0) : invoiceAmount(row);
 }
 
-Num idOf(const QVariantMap &entry, const char *field)
+Num idFromField(const QVariantMap &entry, const char *field)
 {
     const Num id = entry[field].toDouble();
     return id > 0 ? id : Num();
 }
 
-QString textOf(const QVariantMap &entry, const char *field)
+QString entryFieldText(const QVariantMap &entry, const char *field)
 {
     return StringUtils::nullToEmpty(entry[field].toString());
 }
 
 Receipt toReceipt(Num accnt, const QVariantMap &entry)
 {
-    const auto fieldText = [&](const char *field) { return textOf(entry, field); };
+    const auto fieldText = [&](const char *field) { return entryFieldText(entry, field); };
     Receipt receipt;
-    receipt.id = idOf(entry, "recepitId");
+    receipt.id = idFromField(entry, "recepitId");
     receipt.accntType = "FO";
     receipt.accnt = accnt.toString();
     receipt.companyName = fieldText("company_name");
     receipt.sta = fieldText("receipt_type");
     receipt.flag = "1";
     receipt.closeId = fieldText("close_id");
-    receipt.amount = amountOf(entry).toString();
+    receipt.amount = invoiceAmount(entry).toString();
     receipt.orgAmount = Money(entry["org_amount"].toDouble()).toString();
     receipt.pcId = fieldText("pc_id");
     receipt.remark = fieldText("remark");
@@ -53,11 +53,11 @@ Receipt toReceipt(Num accnt, const QVariantMap &entry)
 ReceiptDto toReceiptLine(const QVariantMap &entry)
 {
     ReceiptDto line;
-    const auto id = idOf(entry, "recepitDetailId");
+    const auto id = idFromField(entry, "recepitDetailId");
     line.id = id.isSet() ? id.toString() : "-1";
-    line.receiptNo = textOf(entry, "receipt_no");
-    line.amount = amountOf(entry).toString();
-    line.remark = textOf(entry, "remark");
+    line.receiptNo = entryFieldText(entry, "receipt_no");
+    line.amount = invoiceAmount(entry).toString();
+    line.remark = entryFieldText(entry, "remark");
     return line;
 }
 
@@ -112,10 +112,10 @@ SendOnce<QVariantMap> makeIssueRequest(const FMasterDto &stay, const InvoiceRegi
                                            const Callback<Fault> &failed) {
         updateInvoice(accnt, copyInvoiceIds(arrived, entry), done, failed);
     };
-    return {.request = request.withHighestRowId(invoicesWithNumber(current, number)),
+    return {.request = request.copyWithHighestRowId(invoicesWithNumber(current, number)),
             .send = sendRequest,
-            .findOnServer = findOnServer,
-            .updateExisting = replaceArrivedInvoice};
+            .findResultOnServer = findOnServer,
+            .updateExistingRecord = replaceArrivedInvoice};
 }
 
 } // namespace
@@ -137,7 +137,7 @@ void InvoiceRegister::load(const FMasterDto &stay, const Callback<InvoiceRegiste
                 {}, "invoice_list_f", condition,
                 {UserManager::sessionContext(),
                  [=](const QVariantList &rows) {
-                     loaded({.accnt = accnt, .invoicesOfLinkedStays = rows, .maxInvoiceTotal = sum});
+                     loaded({.accnt = accnt, .invoicesOfLinkedStays = rows, .maxSumOfInvoices = sum});
                  }},
                 failed);
         }};
@@ -151,7 +151,7 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
     // Loads the invoices again first, because a colleague may have issued another one or reversed a settlement
     // meanwhile.
     const auto sendUnlessIssued = [=](const InvoiceRegister &current) {
-        const bool isNew = !idOf(entry, "recepitId").isSet();
+        const bool isNew = !idFromField(entry, "recepitId").isSet();
         const auto sendInvoiceOnce = makeIssueRequest(stay, current, entry, startedAt);
         const auto sent = PendingRequest::find(sendInvoiceOnce.request.subject);
         const auto existing = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, current) : std::nullopt;
@@ -171,20 +171,20 @@ QVariantList InvoiceRegister::invoicesOfStay() const
 
 Money InvoiceRegister::invoicedAmount(const QVariantMap &excluded) const
 {
-    const auto excludedId = idOf(excluded, "recepitDetailId");
+    const auto excludedId = idFromField(excluded, "recepitDetailId");
     Money sum = 0;
     for (const auto &row : invoicesOfLinkedStays)
         if (!excludedId.isSet() || value(row, "recepitDetailId").toDouble() != excludedId.toDouble())
-            sum += validAmount(row);
+            sum += amountIfValid(row);
     return sum;
 }
 
-Money InvoiceRegister::remainingAmount() const { return std::max(Money(0), maxInvoiceTotal - invoicedAmount()); }
+Money InvoiceRegister::remainingAmount() const { return std::max(Money(0), maxSumOfInvoices - invoicedAmount()); }
 
 bool InvoiceRegister::isWithinLimit(const QVariantMap &entry) const
 {
     return optionValue("account", "invoice_limit") != u"F" ||
-           invoicedAmount(entry) + validAmount(entry) <= maxInvoiceTotal;
+           invoicedAmount(entry) + amountIfValid(entry) <= maxSumOfInvoices;
 }
 
 QVariantList InvoiceRegister::invoiceTypes()

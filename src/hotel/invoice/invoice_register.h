@@ -13,7 +13,7 @@ struct InvoiceRegister
 {
     Num accnt;
     QVariantList invoicesOfLinkedStays; // the invoices of all linked stays
-    Money maxInvoiceTotal = 0;          // the highest sum that all invoices together may have
+    Money maxSumOfInvoices = 0;         // the highest sum that all invoices together may have
 
     static void load(const FMasterDto &stay, const Callback<InvoiceRegister> &loaded, const Callback<Fault> &failed);
     // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
@@ -26,7 +26,7 @@ struct InvoiceRegister
     Money invoicedAmount(const QVariantMap &excluded = {}) const;
     // 0 if more was invoiced than allowed, for example because a settlement was reversed later.
     Money remainingAmount() const;
-    // Whether the sum of all invoices doesn't exceed `maxInvoiceTotal` if `entry` is saved. Always true in hotels
+    // Whether the sum of all invoices doesn't exceed `maxSumOfInvoices` if `entry` is saved. Always true in hotels
     // without a limit.
     bool isWithinLimit(const QVariantMap &entry) const;
 

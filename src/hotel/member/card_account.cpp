@@ -33,8 +33,8 @@ bool MemberCardRules::isExpired(const CardBase &card, const QDateTime &now)
     return card.dateEnd.isValid() && DateUtils::dateCompare(now, card.dateEnd) > 0;
 }
 
-bool MemberCardRules::requiresHolderVerification(const CardInfoDto &card, const QString &readCardOption,
-                                                 bool acceptsEmptyPassword)
+bool MemberCardRules::requiresPasswordOrPaymentCode(const CardInfoDto &card, const QString &readCardOption,
+                                                    bool acceptsEmptyPassword)
 {
     const auto &levelSetting = card.cardLevel.passwordValidate;
     const auto setting = levelSetting == u'T' || levelSetting == u'F' ? levelSetting : card.cardType.passwordValidate;

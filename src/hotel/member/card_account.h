@@ -73,5 +73,5 @@ QString cardOperationError(const CardType &type, CardOperation operation);
 bool isExpired(const CardBase &card, const QDateTime &now);
 // Whether the holder has to enter a password or payment code. If the card's level doesn't specify this, the card's type
 // decides. `readCardOption` is the hotel's option "read_card_control".
-bool requiresHolderVerification(const CardInfoDto &card, const QString &readCardOption, bool acceptsEmptyPassword);
+bool requiresPasswordOrPaymentCode(const CardInfoDto &card, const QString &readCardOption, bool acceptsEmptyPassword);
 } // namespace MemberCardRules

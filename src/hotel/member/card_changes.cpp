@@ -13,7 +13,7 @@
 namespace {
 
 // Returns a field's value. For a name such as "pay-charge", returns the difference of the two fields.
-QVariant fieldOrDifference(const QVariant &row, const QString &field)
+QVariant fieldValueOrDifference(const QVariant &row, const QString &field)
 {
     const auto readField = [&](int part) { return value(row, field.section(u'-', part, part).toLatin1()); };
     return field.contains(u'-') ? QVariant(readField(0).toDouble() - readField(1).toDouble()) : readField(0);
@@ -29,8 +29,8 @@ bool isExpectedValue(const QVariant &expected, const QVariant &actual)
 
 QString cardRequestSubject(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
 
-void listMatchingEntries(const PendingRequest &request, const Callback<QVariantList> &entries,
-                         const Callback<Fault> &failed)
+void fetchMatchingEntries(const PendingRequest &request, const Callback<QVariantList> &entries,
+                          const Callback<Fault> &failed)
 {
     const auto requestData = toMap(request.what);
     const CardEntryQuery query{requestData["list"].toString(), requestData["condition"].toString(),
@@ -44,16 +44,16 @@ void listMatchingEntries(const PendingRequest &request, const Callback<QVariantL
     // The server books a phone payment only when the payment is queried.
     if (request.onPhone)
         CardFacadeService::getLastScan({}, requestData["card"].toString(), listEntries,
-                                       request.ignoreFaultBeforeSend(listEntries, failed));
+                                       request.createStatusQueryFaultHandler(listEntries, failed));
     else
         listEntries();
 }
 
 const RequestKind cardChangeRequestKind("card ", RequestKind::NoAccount,
-                                        SendOnce<bool>{.fetchCandidates = listMatchingEntries});
+                                        SendOnce<bool>{.fetchSimilarRecords = fetchMatchingEntries});
 
-void listAccountsByName(const PendingRequest &request, const Callback<QVariantList> &accounts,
-                        const Callback<Fault> &failed)
+void fetchAccountsByName(const PendingRequest &request, const Callback<QVariantList> &accounts,
+                         const Callback<Fault> &failed)
 {
     const auto returnMatches = [=, name = value(request.what, "name").toString()](const QVariantList &rows) {
         QList<CardAccountMaster> cardAccounts;
@@ -66,15 +66,15 @@ void listAccountsByName(const PendingRequest &request, const Callback<QVariantLi
                                             {UserManager::sessionContext(), returnMatches}, failed);
 }
 
-void loadMatchingAccount(const PendingRequest &, const QVariant &account,
-                         const Callback<std::optional<CardAccountMaster>> &found, const Callback<Fault> &failed)
+void fetchCardAccount(const PendingRequest &, const QVariant &account,
+                      const Callback<std::optional<CardAccountMaster>> &found, const Callback<Fault> &failed)
 {
     CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
 }
 
 const RequestKind cardAccountRequestKind("account on card ", RequestKind::NoAccount,
-                                         SendOnce<CardAccountMaster>{.fetchCandidates = listAccountsByName,
-                                                                     .matchCandidate = loadMatchingAccount});
+                                         SendOnce<CardAccountMaster>{.fetchSimilarRecords = fetchAccountsByName,
+                                                                     .matchRowWithRequest = fetchCardAccount});
 
 } // namespace
 
@@ -95,7 +95,7 @@ QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
 {
     return filterRows(rows, [&](const QVariant &row) {
         for (auto field = expectedValues.begin(); field != expectedValues.end(); ++field)
-            if (!isExpectedValue(*field, fieldOrDifference(row, field.key())))
+            if (!isExpectedValue(*field, fieldValueOrDifference(row, field.key())))
                 return false;
         return true;
     });
@@ -120,7 +120,7 @@ void CardChange::operator()(const Callback<> &done, const Callback<Fault> &faile
                                {"condition", entryQuery.listCondition},
                                {"fields", entryQuery.expectedValues},
                                {"card", cardNumber}};
-    createRecordOnce(request, send, listMatchingEntries, done, failed);
+    createRecordOnce(request, send, fetchMatchingEntries, done, failed);
 }
 
 CardChange CardChange::createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt)
@@ -156,13 +156,13 @@ void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaym
         earlier->discard();
         callbacks.paymentFound();
     };
-    listMatchingEntries(*earlier, {login, checkEntries},
-                        {login, [=](const Fault &fault) { reportPending(earlier->unverifiedFault(fault)); }});
+    fetchMatchingEntries(*earlier, {login, checkEntries},
+                         {login, [=](const Fault &fault) { reportPending(earlier->unverifiedFault(fault)); }});
 }
 
-void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
-                     const QDateTime &formOpenedAt, const Callback<CardAccountMaster> &opened,
-                     const Callback<Fault> &failed)
+void createCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
+                       const QDateTime &formOpenedAt, const Callback<CardAccountMaster> &opened,
+                       const Callback<Fault> &failed)
 {
     PendingRequest request;
     request.subject = "account on card " + card.innerCardNo;
@@ -175,11 +175,11 @@ void openCardAccount(const CardBase &card, const QString &type, const QString &n
     };
     SendOnce<CardAccountMaster>{.request = request,
                                 .send = sendRequest,
-                                .fetchCandidates = listAccountsByName,
-                                .matchCandidate = loadMatchingAccount}(opened, failed);
+                                .fetchSimilarRecords = fetchAccountsByName,
+                                .matchRowWithRequest = fetchCardAccount}(opened, failed);
 }
 
-static void compareWithLimit(const CardBase &card, const QString &limit, const Callback<QString> &belowLimit)
+static void reportBalanceBelowLimit(const CardBase &card, const QString &limit, const Callback<QString> &belowLimit)
 {
     if (limit.isEmpty())
         return;
@@ -204,13 +204,13 @@ void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<
     const IgnoreFailuresScope backgroundCallScope;
     const auto &cardBase = card.cardBase;
     if (cardBase.cardMaster.isEmpty())
-        return compareWithLimit(cardBase, card.cardLevel.limitBalance, belowLimit);
+        return reportBalanceBelowLimit(cardBase, card.cardLevel.limitBalance, belowLimit);
     auto *login = UserManager::sessionContext();
     const auto checkMainCard = [=](const std::optional<CardBase> &main) {
         if (!main)
             return;
         const auto compareWithLimitOfLevel = [=](const std::optional<CardLevel> &level) {
-            compareWithLimit(*main, level ? level->limitBalance : QString(), belowLimit);
+            reportBalanceBelowLimit(*main, level ? level->limitBalance : QString(), belowLimit);
         };
         CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel, {login, compareWithLimitOfLevel});
     };

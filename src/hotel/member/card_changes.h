@@ -48,9 +48,9 @@ struct CardChange
 };
 
 // Opens an account on a card. A repeated call with the same `formOpenedAt` doesn't open a second account.
-void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
-                     const QDateTime &formOpenedAt, const Callback<CardAccountMaster> &opened,
-                     const Callback<Fault> &failed);
+void createCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
+                       const QDateTime &formOpenedAt, const Callback<CardAccountMaster> &opened,
+                       const Callback<Fault> &failed);
 
 namespace MemberCardRules {
 // If the available amount is below the minimum for the card's level, calls `belowLimit` with this minimum. For a

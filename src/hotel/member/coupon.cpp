@@ -33,7 +33,7 @@ QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime
     return {};
 }
 
-QString CouponRules::cancelUseError(const QVariantList &coupons, const CancellationContext &context)
+QString CouponRules::couponUseCancellationError(const QVariantList &coupons, const CancellationContext &context)
 {
     if (coupons.isEmpty())
         return Language::text("coupon_select_use");

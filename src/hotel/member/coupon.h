@@ -43,9 +43,9 @@ struct CancellationContext
     bool canCancelAnyDay = false;
 };
 
-// couponUseError() returns an error text if the coupons can't be used together, and cancelUseError() if their
-// use can't be cancelled. Both return an empty text if there is no error.
+// couponUseError() returns an error text if the coupons can't be used together, and couponUseCancellationError() if
+// their use can't be cancelled. Both return an empty text if there is no error.
 QString couponUseError(const QVariantList &coupons, const QDateTime &now);
-QString cancelUseError(const QVariantList &coupons, const CancellationContext &context);
+QString couponUseCancellationError(const QVariantList &coupons, const CancellationContext &context);
 
 } // namespace CouponRules

@@ -36,7 +36,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
                             const QStringList &time) { benefits.checkOutTime = ::parseCheckOutTime(time.value(0)); }},
         {"KeepReserveTime",
          [](CardBenefits &benefits, const QStringList &time) {
-             benefits.keepReserveTime = ::parseCheckOutTime(time.value(0));
+             benefits.reservationHeldUntil = ::parseCheckOutTime(time.value(0));
          },
          true},
         {"Package",

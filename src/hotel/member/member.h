@@ -81,7 +81,7 @@ struct CardInfoDto : BaseDto
 
     // Returns all values of a benefit such as "RateCode", separated by ",".
     QString getExtraMutilValue(const QString &item) const;
-    bool isComplete() const
+    bool hasNumberTypeAndLevel() const
     {
         return !cardBase.cardNo.isEmpty() && !cardType.code.isEmpty() && !cardLevel.code.isEmpty();
     }
@@ -98,10 +98,10 @@ struct MemberWithCardDto : BaseDto
 struct CardBenefits
 {
     QStringList ratecodes;
-    QTime checkOutTime, keepReserveTime;
+    QTime checkOutTime, reservationHeldUntil;
     QStringList packages;          // codes of packages that the hotel has
     bool areRatecodesKnown = true; // false if the rate codes couldn't be fetched
-    bool isRatecodeFixed = false;  // whether the card has its own rate code
+    bool hasOwnRatecode = false;   // whether the card has its own rate code
 
     // Fetches each benefit with a query of its own. If some of them fail, `failed` is called once, and then `done`
     // with the remaining benefits. Existing stays only get the rate codes and the time of departure.

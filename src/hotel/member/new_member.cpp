@@ -7,8 +7,8 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/member_service.h"
 
-static void listMembers(const QString &idNo, const Callback<QList<VipGuestInfoDto>> &members,
-                        const Callback<Fault> &failed)
+static void fetchMembersByIdNo(const QString &idNo, const Callback<QList<VipGuestInfoDto>> &members,
+                               const Callback<Fault> &failed)
 {
     MemberQueryDto query;
     query.idNo = idNo;
@@ -16,7 +16,8 @@ static void listMembers(const QString &idNo, const Callback<QList<VipGuestInfoDt
 }
 
 // Fetches the cards of members with the same ID number. If the person has none, compares the names.
-static void listCards(const PendingRequest &request, const Callback<QVariantList> &cards, const Callback<Fault> &failed)
+static void fetchMemberCards(const PendingRequest &request, const Callback<QVariantList> &cards,
+                             const Callback<Fault> &failed)
 {
     const auto person = toRecord<MasterGuest>(request.what);
     auto *login = UserManager::sessionContext();
@@ -24,7 +25,7 @@ static void listCards(const PendingRequest &request, const Callback<QVariantList
         cards(copyFieldToId(toVariantRows(members), "innerCardNo"));
     };
     if (!person.idNo.isEmpty())
-        return listMembers(person.idNo, {login, returnMembers}, failed);
+        return fetchMembersByIdNo(person.idNo, {login, returnMembers}, failed);
     auto condition = bindSqlValues(u"m.name = ?", {person.name});
     if (!person.mobile.isEmpty())
         condition += " AND " + bindSqlValues(phoneCondition("m.mobile"), {person.mobile});
@@ -39,15 +40,15 @@ static void listCards(const PendingRequest &request, const Callback<QVariantList
                                             {login, handleFault});
 }
 
-static void loadCard(const PendingRequest &, const QVariant &card, const Callback<std::optional<CardBase>> &found,
-                     const Callback<Fault> &failed)
+static void fetchCardById(const PendingRequest &, const QVariant &card, const Callback<std::optional<CardBase>> &found,
+                          const Callback<Fault> &failed)
 {
     CardFacadeService::findCardBaseById(value(card, "id").toDouble(), found, failed);
 }
 
 static const RequestKind memberRequestKind("member ", RequestKind::NoAccount,
-                                           SendOnce<CardBase>{.fetchCandidates = listCards,
-                                                              .matchCandidate = loadCard});
+                                           SendOnce<CardBase>{.fetchSimilarRecords = fetchMemberCards,
+                                                              .matchRowWithRequest = fetchCardById});
 
 // Identifies the registration by the ID number, or else by name and mobile number. If only the name is known, the date
 // distinguishes people with the same name. The user may try again after midnight, so a registration of the previous day
@@ -88,12 +89,14 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
         FMemberFacadeService::registerMember({}, sentPerson, cardType, cardLevel, src, salesman, {login, returnCard},
                                              failed);
     };
-    const SendOnce<CardBase> sendOnce{
-        .request = request, .send = sendRequest, .fetchCandidates = listCards, .matchCandidate = loadCard};
+    const SendOnce<CardBase> sendOnce{.request = request,
+                                      .send = sendRequest,
+                                      .fetchSimilarRecords = fetchMemberCards,
+                                      .matchRowWithRequest = fetchCardById};
     if (isReplyLost || person.idNo.isEmpty())
         return sendOnce(registered, failed);
     const auto registerUnlessMember = [=](const QList<VipGuestInfoDto> &members) {
         members.isEmpty() ? sendOnce(registered, failed) : alreadyMember();
     };
-    listMembers(person.idNo, {alreadyMember, registerUnlessMember}, failed);
+    fetchMembersByIdNo(person.idNo, {alreadyMember, registerUnlessMember}, failed);
 }

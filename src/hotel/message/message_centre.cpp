@@ -41,7 +41,7 @@ QVariantList toMessageRows(const QVariantList &rows)
 }
 
 // Updates the guests' room numbers in the texts of reminders.
-void updateGuestRooms(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> &done)
+void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> &done)
 {
     QVariantList accounts;
     for (const auto &call : calls)
@@ -83,20 +83,20 @@ MessageCentre &MessageCentre::getInstance()
 
 void MessageCentre::fetchMessages()
 {
-    enum Source { DueAlarms, PastAlarms, Undelivered, Delivered, Sources };
+    enum Source { DueAlarms, PastAlarms, Undelivered, Delivered, SourceCount };
     struct Answers
     {
-        std::array<std::optional<QVariantList>, Sources> rows;
-        int awaited = Sources;
+        std::array<std::optional<QVariantList>, SourceCount> rows;
+        int pendingReplyCount = SourceCount;
     };
     const auto answers = std::make_shared<Answers>();
     auto *owner = UserManager::sessionContext();
     const auto showFetchedMessages = latestRefresh([this, answers, owner] {
         if (std::exchange(login, owner) != owner)
             messagesBySource.clear();
-        messagesBySource.resize(Sources);
+        messagesBySource.resize(SourceCount);
         hasFetchedAllKinds = true;
-        for (int source = 0; source < Sources; ++source) {
+        for (int source = 0; source < SourceCount; ++source) {
             hasFetchedAllKinds &= answers->rows[source].has_value();
             if (answers->rows[source])
                 messagesBySource[source] = *answers->rows[source];
@@ -107,7 +107,7 @@ void MessageCentre::fetchMessages()
         Q_EMIT changed();
     });
     const auto finishRequest = [answers, showFetchedMessages] {
-        if (!--answers->awaited)
+        if (!--answers->pendingReplyCount)
             showFetchedMessages();
     };
     const auto storeRows = [answers, finishRequest](Source source, const QVariantList &rows) {
@@ -121,8 +121,8 @@ void MessageCentre::fetchMessages()
         StaticVar::timesArray = due;
         storeRows(DueAlarms, toVariantRows(due));
     });
-    const auto fetchRooms = inCallContext([=](const QList<AlarmClock> &due) {
-        updateGuestRooms(due, {owner, storeAlarms});
+    const auto fetchRooms = bindToCallContext([=](const QList<AlarmClock> &due) {
+        updateRoomsInReminders(due, {owner, storeAlarms});
     });
     FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, fetchRooms});
     FAlarmClockFacadeService::findAlarmClockInvalid({}, "", {owner, [storeRows](const QList<AlarmClock> &alarms) {
@@ -160,7 +160,7 @@ void MessageCentre::markHandled(const QVariantList &rows)
     const Callback<> refreshed{this, [this] { fetchMessages(); }};
     const auto failed = [this](const Fault &fault) {
         fetchMessages();
-        Q_EMIT Service::dispatcher()->serviceError(fault, true);
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, true);
     };
     // The requests run in the background, so that they don't interrupt the user.
     const BackgroundScope backgroundScope({this, failed});

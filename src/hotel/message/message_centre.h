@@ -14,8 +14,8 @@ class MessageCentre : public QObject
 public:
     static MessageCentre &getInstance();
 
-    const QVariantList &pending() const { return pendingRows; }
-    const QVariantList &done() const { return doneRows; }
+    const QVariantList &pendingMessages() const { return pendingRows; }
+    const QVariantList &doneMessages() const { return doneRows; }
     // Whether the last fetchMessages() has fetched all kinds of messages. If a request fails, the rows from the refresh
     // before are kept.
     bool isLastRefreshComplete() const { return hasFetchedAllKinds; }

@@ -20,7 +20,7 @@ static QString pollTimestampKey()
 }
 
 NotificationUtil::NotificationUtil()
-    : pollTask(1, [this] { poll(); })
+    : pollTask(1, [this] { pollServer(); })
 {}
 
 NotificationUtil &NotificationUtil::getInstance()
@@ -29,7 +29,7 @@ NotificationUtil &NotificationUtil::getInstance()
     return util;
 }
 
-std::optional<int> NotificationUtil::parsePollTicks(const QString &seconds)
+std::optional<int> NotificationUtil::pollSecondsToTicks(const QString &seconds)
 {
     bool isNumber;
     const double interval = seconds.toDouble(&isNumber);
@@ -40,12 +40,12 @@ void NotificationUtil::start()
 {
     isPolling = false; // may still be set from the previous login
     Database::getInstance().loadClass<AsyncMessage>();
-    const auto pollTicks = parsePollTicks(optionValue("system", "message_cycle"));
+    const auto pollTicks = pollSecondsToTicks(optionValue("system", "message_cycle"));
     if (pollTicks) {
         pollTask.setInterval(*pollTicks);
         pollTask.start();
     }
-    poll();
+    pollServer();
 }
 
 void NotificationUtil::stop()
@@ -54,11 +54,11 @@ void NotificationUtil::stop()
     MessageCentre::getInstance().clearMessages();
 }
 
-void NotificationUtil::poll()
+void NotificationUtil::pollServer()
 {
     if (std::exchange(isPolling, true))
         return;
-    SyncDBUtil::reloadIfChanged();
+    SyncDBUtil::clearCacheIfDatabaseChanged();
     auto *owner = UserManager::sessionContext();
     const auto stamp = getItem(pollTimestampKey());
     AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
@@ -77,7 +77,7 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
         if (const auto change = AsyncMessageUtil::parseCodeChange(message)) {
             SyncDBUtil().asyncCode({}, change->entityName, change->modifyDatetime);
         } else if (const auto setting = AsyncMessageUtil::parseSetting(message, UserManager::getWorkStationCode())) {
-            Q_EMIT settingReceived(*setting, message.fromClient);
+            Q_EMIT sharedSettingReceived(*setting, message.fromClient);
         } else if (AsyncMessageUtil::isForUsers(message)) {
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
         }

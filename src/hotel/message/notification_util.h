@@ -15,12 +15,12 @@ public:
     // Starts polling. The interval is a setting of the hotel. If it isn't set, the server is asked only once.
     void start();
     void stop();
-    void poll();
+    void pollServer();
     // Converts the interval from the hotel's settings to ticks of the timer. Returns nothing if it isn't valid.
-    static std::optional<int> parsePollTicks(const QString &seconds);
+    static std::optional<int> pollSecondsToTicks(const QString &seconds);
 
 Q_SIGNALS:
-    void settingReceived(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation);
+    void sharedSettingReceived(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation);
     // Emitted with each request, so that other objects can send their own requests at the same interval.
     void pollRequestSent();
 

@@ -6,7 +6,7 @@
 
 namespace AsyncMessageUtil {
 
-static constexpr QLatin1String settingHeader{"LocalStoreDB"}, codeHeader{"CODE_SYNC"};
+static constexpr QLatin1String sharedSettingHeader{"LocalStoreDB"}, codeChangeHeader{"CODE_SYNC"};
 
 bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success)
 {
@@ -18,22 +18,22 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
                              senderWorkStation,
                              setting.senderAddresses,
                              receivers,
-                             settingHeader,
+                             sharedSettingHeader,
                              setting.key,
                              setting.description,
                              setting.value};
     const auto body = fields.join(SPLIT_CHAR);
     if (!LocalSettings::isShareable(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
         return false;
-    AsyncMessageFacadeService::saveNormalMessage(hotel, senderWorkStation, receivers, settingHeader, body, "86400000",
-                                                 success);
+    AsyncMessageFacadeService::saveNormalMessage(hotel, senderWorkStation, receivers, sharedSettingHeader, body,
+                                                 "86400000", success);
     return true;
 }
 
 std::optional<SharedSetting> parseSetting(const AsyncMessage &message, const QString &workStation)
 {
     const auto fields = message.body.split(SPLIT_CHAR);
-    if (message.header != settingHeader || workStation.isEmpty() ||
+    if (message.header != sharedSettingHeader || workStation.isEmpty() ||
         !message.toClient.split(u',').contains(workStation) || fields.size() != 10 ||
         !LocalSettings::isShareable(fields[7], fields[9]))
         return {};
@@ -44,14 +44,15 @@ std::optional<CodeChange> parseCodeChange(const AsyncMessage &message)
 {
     bool isNumber;
     const qint64 time = message.body.section(SPLIT_CHAR, 1, 1).toLongLong(&isNumber);
-    if (message.header != codeHeader || !isNumber)
+    if (message.header != codeChangeHeader || !isNumber)
         return {};
     return CodeChange{message.body.section(SPLIT_CHAR, 0, 0), QDateTime::fromMSecsSinceEpoch(time)};
 }
 
 bool isForUsers(const AsyncMessage &message)
 {
-    return message.header != settingHeader && message.header != codeHeader && !message.header.startsWith(u"MARQUEE");
+    return message.header != sharedSettingHeader && message.header != codeChangeHeader &&
+           !message.header.startsWith(u"MARQUEE");
 }
 
 bool isAddressedTo(const AsyncMessage &message, const QString &user, const QString &department)

@@ -25,12 +25,12 @@ RegisteredGuests::Guests filtered(RegisteredGuests::Guests guests, F isIncluded)
 
 bool isDone(const PoliceGuestLog &guest) { return guest.isDone == u"T"; }
 
-void applyRecord(FMasterDto &stay, const PoliceGuestLog &guest)
+void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
 {
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
     row["id"] = 0.; // the record's own id isn't that of a guest profile
-    MasterUtil::applySourceFacts(stay, stay, GuestSource::SelectedRow, row, false);
+    MasterUtil::applySourceFacts(stay, stay, GuestDataSource::SelectedRow, row, false);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
@@ -40,14 +40,14 @@ bool hasSameIdNo(const FMasterDto &stay, const FMasterDto &edited)
     return !edited.masterGuest.idNo.isEmpty() && stay.masterGuest.idNo == edited.masterGuest.idNo;
 }
 
-const QByteArrayList registeredFields{"name",  "name2",  "idCode", "idNo", "sex",
-                                      "birth", "street", "nation", "race", "division"};
+const QByteArrayList policeRegistrationFields{"name",  "name2",  "idCode", "idNo", "sex",
+                                              "birth", "street", "nation", "race", "division"};
 
 // Whether the registered guest is another person than the one whose stay was reserved.
 bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 {
     GuestFacts registered{FactSource::ScannedOrSelected};
-    for (const auto &field : registeredFields)
+    for (const auto &field : policeRegistrationFields)
         registered.values[field] = MasterUtil::guestField(edited, field);
     return GuestFactLog(reserved).currentIdentity().match(registered) == IdentityMatch::Different;
 }
@@ -56,8 +56,8 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 void replaceGuest(FMasterDto &stay, FMasterDto edited)
 {
     const auto &base = stay.masterBase;
-    const bool isCardNeeded = RateKind::forCategoryCode(base.ratecodeCategory).partner == RateKind::Member;
-    edited.masterBase.setCard(isCardNeeded ? base.memberNo : QString(), isCardNeeded ? base.innerCardId : Num());
+    const bool isCardNeeded = RateKind::forCategoryCode(base.ratecodeCategory).requiredPartner == RateKind::Member;
+    edited.masterBase.setMemberCard(isCardNeeded ? base.memberNo : QString(), isCardNeeded ? base.innerCardId : Num());
     MasterUtil::copyPersonalFields(stay, edited);
 }
 
@@ -67,7 +67,7 @@ void applyFormData(FMasterDto &stay, const FMasterDto &edited)
     const auto &person = stay.masterGuest;
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
-    for (const auto &name : registeredFields)
+    for (const auto &name : policeRegistrationFields)
         if (const auto formValue = MasterUtil::guestField(edited, name);
             !hasSameDocument || !valueToText(formValue).isEmpty())
             MasterUtil::setGuestField(stay, name, formValue);
@@ -109,7 +109,8 @@ QVariantList RegisteredGuests::toQueryRecords(const QList<ScannedGuest> &registe
     return guests;
 }
 
-RegisteredGuests::Guests RegisteredGuests::filterGuests(const Guests &all, bool isCheckedIn, const QString &rmno)
+RegisteredGuests::Guests RegisteredGuests::filterByCheckInAndRoom(const Guests &all, bool isCheckedIn,
+                                                                  const QString &rmno)
 {
     return filtered(all, [&](const PoliceGuestLog &guest) {
         return isDone(guest) == isCheckedIn && (isCheckedIn || rmno.isEmpty() || guest.rmno == rmno);
@@ -168,15 +169,15 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
                 base.ratecode = code;
     if (joinsOccupiedRoom(guest)) // a sharer pays nothing
         base.ratecode.clear();
-    applyRecord(stay, guest);
+    applyPoliceRecord(stay, guest);
     return stay;
 }
 
 void RegisteredGuests::addCompanions(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions)
 {
     for (const auto &companion : companions) {
-        stay.masterLiveList << StayDesk::newSharer(stay);
-        applyRecord(stay.masterLiveList.last(), companion);
+        stay.masterLiveList << StayDesk::createSharer(stay);
+        applyPoliceRecord(stay.masterLiveList.last(), companion);
     }
     stay.valueMap = handledRecordIds(Guests{guest} + companions);
 }
@@ -199,7 +200,7 @@ const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGues
     if (!stayGuest)
         stayGuest = findSharer(mayBeSameGuest);
     if (!stayGuest) {
-        others << StayDesk::newSharer(stay);
+        others << StayDesk::createSharer(stay);
         stayGuest = &others.last();
     }
     applyFormData(*stayGuest, edited);
@@ -208,8 +209,8 @@ const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGues
     return *stayGuest;
 }
 
-ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest,
-                                                const FMasterDto &edited)
+ResrvListDto RegisteredGuests::createRoomToAssign(const QVariant &line, const PoliceGuestLog &guest,
+                                                  const FMasterDto &edited)
 {
     const auto fieldId = [&](const char *field) { return Num(value(line, field).toDouble()); };
     ResrvListDto room;
@@ -230,7 +231,7 @@ ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const Poli
     return room;
 }
 
-FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker)
+FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker)
 {
     // The check-in has already entered the guest's name, but the other data is still that of the reservation.
     auto stayBeforeCheckIn = stay;
@@ -263,7 +264,7 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
 {
     auto *login = UserManager::sessionContext();
     const auto saveWithGuestData = [=](const std::optional<FMasterDto> &current) {
-        const auto stay = withGuestData(current.value_or(checkedIn), edited, booker);
+        const auto stay = replaceBookerData(current.value_or(checkedIn), edited, booker);
         const auto saveWithProfile = [=](const std::optional<FMasterDto> &reservation) {
             FMasterFacadeService::updateMaster(
                 {}, reservation ? withBookedProfile(stay, reservation->masterGuest) : stay, saved, failed);
@@ -271,7 +272,7 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
         const auto reservationId = stay.masterBase.rsvId;
         if (stay.masterGuest.profileId > 0 || !(reservationId > 0))
             return saveWithProfile({});
-        StayDesk::load(reservationId, false, {login, inCallContext(saveWithProfile)}, failed);
+        StayDesk::load(reservationId, false, {login, bindToCallContext(saveWithProfile)}, failed);
     };
-    StayDesk::load(checkedIn.masterBase.id, false, {login, inCallContext(saveWithGuestData)}, failed);
+    StayDesk::load(checkedIn.masterBase.id, false, {login, bindToCallContext(saveWithGuestData)}, failed);
 }

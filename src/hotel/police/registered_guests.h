@@ -19,7 +19,7 @@ QVariantList toQueryRecords(const QList<ScannedGuest> &registered);
 
 // If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`
 // isn't empty, only returns those who are registered for this room.
-Guests filterGuests(const Guests &all, bool isCheckedIn, const QString &rmno);
+Guests filterByCheckInAndRoom(const Guests &all, bool isCheckedIn, const QString &rmno);
 Guests guestsInRoom(const Guests &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
 Guests findCompanions(const PoliceGuestLog &guest, const Guests &others);
@@ -34,10 +34,10 @@ void addCompanions(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &
 // including the user's edits. If the stay already has a guest with this document, or with the same name and no
 // document, that guest is updated instead.
 const FMasterDto &addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
-// These functions check a guest into a reserved room. makeReservedRoom() returns the room to assign. withGuestData()
-// replaces the booker's data in the room's stay with the guest's data.
-ResrvListDto makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
-FMasterDto withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
+// These functions check a guest into a reserved room. createRoomToAssign() returns the room to assign.
+// replaceBookerData() replaces the booker's data in the room's stay with the guest's data.
+ResrvListDto createRoomToAssign(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
+FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
 // The server removes the booked guest's profile from the room if the registered name is spelt differently. Restores it
 // if the registered guest is certainly the one who has `booked`, although the passport is new.
 FMasterDto withBookedProfile(FMasterDto stay, const MasterGuest &booked);

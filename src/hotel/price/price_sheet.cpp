@@ -111,7 +111,7 @@ bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &current) con
            current.serverPrices[index] != editedPrices[index];
 }
 
-void PriceSheet::acceptServerPrices(const PriceSheet &current)
+void PriceSheet::mergeServerPrices(const PriceSheet &current)
 {
     for (int day = 0; day < dayCount; ++day)
         for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype)

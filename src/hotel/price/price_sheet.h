@@ -33,7 +33,7 @@ public:
     bool hasConflict(int day, int rmtype, const PriceSheet &current) const;
     // Replaces the server's prices with those in `current`. The user's changes are kept, unless a colleague has changed
     // the same price.
-    void acceptServerPrices(const PriceSheet &current);
+    void mergeServerPrices(const PriceSheet &current);
 
 private:
     size_t cellIndex(int day, int rmtype) const { return size_t(day) * size_t(roomTypes.size()) + size_t(rmtype); }

@@ -14,13 +14,13 @@ static const RecordField &weekdayField(int day, const char *suffix = "")
     return *RecordType::of<CodeRatecodeDetailAdjust>().field('w' + QByteArray::number(day) + suffix);
 }
 
-void CodeRatecodeDetailAdjust::setWeekday(int day, const QString &operation, const QString &value)
+void CodeRatecodeDetailAdjust::setWeekdayAdjustment(int day, const QString &operation, const QString &value)
 {
     weekdayField(day).writeText(this, operation);
     weekdayField(day, "Value").writeText(this, value);
 }
 
-QString CodeRatecodeDetailAdjust::weekdayText(int day) const
+QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int day) const
 {
     const auto operation = weekdayField(day).value(this).toString();
     bool isNumber;
@@ -42,7 +42,7 @@ static QString contentKey(const CodeRatecodeDetailAdjust &adjustment)
                       adjustment.beginDate.date().toString(Qt::ISODate),
                       adjustment.endDate.date().toString(Qt::ISODate)};
     for (int day = 0; day < 7; ++day)
-        parts << adjustment.weekdayText(day);
+        parts << adjustment.weekdayAdjustmentText(day);
     return parts.join(u'|');
 }
 
@@ -102,7 +102,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
                                          const Callback<Fault> &searchFailed) {
         findMatching(sent, {login, [found](const QVariantList &matches) { found(!matches.isEmpty()); }}, searchFailed);
     };
-    sendOnce(pending, sendRequest, findSavedAdjustment, saved, failed);
+    sendChangeOnce(pending, sendRequest, findSavedAdjustment, saved, failed);
 }
 
 bool isPriceAdjustable(const QVariant &ratecode)

@@ -8,11 +8,11 @@
 
 namespace MivoUtil {
 
-static QList<CodeBase> markets() { return LocalDBUtil::getCodeBaseByParentCode(StaticConst::MARKET); }
+static QList<CodeBase> allMarketCodes() { return LocalDBUtil::getCodeBaseByParentCode(StaticConst::MARKET); }
 
 QList<CodeBase> filterMarketCode(const QString &category)
 {
-    auto marketsOfRateCategory = markets();
+    auto marketsOfRateCategory = allMarketCodes();
     if (!category.isEmpty())
         marketsOfRateCategory.removeIf(
             [&](const CodeBase &market) { return !market.codeCategory.split(u',').contains(category); });
@@ -23,7 +23,7 @@ QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
 {
     static const QHash<QString, QString> flags{
         {"C", StaticConst::CODE_XYJ}, {"G", StaticConst::CODE_TDJ}, {"A", StaticConst::CODE_ZJJ}};
-    auto marketsOfCompanyKind = markets();
+    auto marketsOfCompanyKind = allMarketCodes();
     if (companyKind.isEmpty())
         return marketsOfCompanyKind;
     const auto flag = flags.value(companyKind);

@@ -72,7 +72,7 @@ void copySaleTerms(MasterBase &base, const MasterBase &from)
 }
 
 // Returns the class of the stay, with the letters that chooseStayClass() uses.
-char classOf(const MasterBase &base)
+char stayClassLetter(const MasterBase &base)
 {
     return base.rsvClass == StayClass::DAY_USE                                    ? 'D'
            : RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7' ? 'L'
@@ -89,22 +89,22 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
           autoFillFields,
           [this](const QByteArray &field) -> QVariant {
               if (field == "packages")
-                  return pricedFields().packages;
+                  return priceRelevantFields().packages;
               if (field == "dep")
-                  return pricedFields().dep.time();
+                  return priceRelevantFields().dep.time();
               const auto value = RecordType::of<MasterBase>().field(field)->value(&this->stay().masterBase);
               return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
           },
           [this](const QByteArray &field, const QVariant &value) {
               auto &base = this->stay().masterBase;
               if (field == "packages")
-                  pricedFields().packages = value.toString();
+                  priceRelevantFields().packages = value.toString();
               else if (field == "cutoffDate")
                   base.cutoffDate = roomHoldDeadline(base.arr, value.toTime());
               else if (field != "dep")
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
-              else if (pricedFields().dep.time() != value.toTime()) {
-                  pricedFields().dep = dateTimeAt(pricedFields().dep.date(), value.toTime());
+              else if (priceRelevantFields().dep.time() != value.toTime()) {
+                  priceRelevantFields().dep = dateTimeAt(priceRelevantFields().dep.date(), value.toTime());
                   if (currentBlockIndex >= 0)
                       updateTotalsFromBlocks(this->stay());
                   Q_EMIT stayDatesChanged();
@@ -125,7 +125,7 @@ Callback<Fault> Pricing::trackFailure(std::function<void()> then)
             }};
 }
 
-Pricing::PricedFields Pricing::pricedFields() const
+Pricing::PriceRelevantFields Pricing::priceRelevantFields() const
 {
     auto &base = stay().masterBase;
     if (currentBlockIndex < 0)
@@ -138,7 +138,7 @@ Pricing::PricedFields Pricing::pricedFields() const
             block.realRate,   block.rateChanged, block.oldRate};
 }
 
-void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
+void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
 {
     ++serverStayVersion;
     pendingReplies = 0;
@@ -147,8 +147,8 @@ void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
     serverStay = received;
     if (selectedGuestType)
         selectedGuestType = &RateGuestType::findGuestType(stay());
-    handledCategoryFlag = rateKind().categoryFlag;
-    pricedQuery = currentQuery();
+    lastAppliedCategoryFlag = rateKind().categoryFlag;
+    lastPriceQuery = currentQuery();
     // All blocks of a reservation have the same company and card.
     if (currentBlockIndex < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
@@ -169,7 +169,7 @@ void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
     termsBeforeCard.reset();
     ratecodeCache = {};
 
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     defaultDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
     originalTerms.reset();
     // The form may have been restored with a price that still needs approval.
@@ -180,10 +180,10 @@ void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
     priceWithoutReason.reset();
     if (!isNew() && (currentBlockIndex < 0 ? before.dscReason : source.dscReason).isEmpty())
         priceWithoutReason = realRate;
-    allowedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
+    lastAllowedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
     const auto isCurrentOffer = [&](const auto &offer) {
-        return offer.first == pricedQuery && offer.second.price == currentFields.negoRate;
+        return offer.first == lastPriceQuery && offer.second.price == currentFields.negoRate;
     };
     const auto offer = std::ranges::find_if(offerCache, isCurrentOffer);
     const bool isOfferCached = offer != offerCache.end();
@@ -195,8 +195,8 @@ void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
     const auto storedQuery = currentBlockIndex < 0
                                  ? createQuery(before, firstNight({before.arr, before.dep}), received.isDayuse())
                                  : createQuery(source, source.rsvArrDate.date(), false);
-    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, pricedQuery));
-    isPriceAgreed = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, pricedQuery);
+    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
+    isPriceAgreed = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, lastPriceQuery);
     if (isPriceUnknown || !currentFields.realRate.isSet())
         fetchPrice();
 }
@@ -237,7 +237,7 @@ bool Pricing::isNew() const
 
 Pricing::PriceQuery Pricing::currentQuery() const
 {
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     return {currentFields.ratecode, currentFields.paidRmtype(),
             currentBlockIndex < 0 ? firstNight(currentFields.stayPeriod()) : currentFields.arr.date(), isSoldByHour()};
 }
@@ -251,61 +251,62 @@ bool Pricing::needsNewPrice(const PriceQuery &before, const PriceQuery &now) con
 
 bool Pricing::isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const
 {
-    const PriceQuery sameDay{before.ratecode, before.rmtype, now.night, before.byHour};
+    const PriceQuery sameDay{before.ratecode, before.rmtype, now.firstNight, before.byHour};
     return sameDay == now && before != now && isCustomPrice();
 }
 
-void Pricing::applyEditedSelection()
+void Pricing::handleEditedRateFields()
 {
     auto &base = stay().masterBase;
     if (currentBlockIndex >= 0 && setsReservationCodes() && !isBlockAssigned()) {
-        base.ratecodeCategory = pricedFields().ratecodeCategory;
-        base.ratecode = pricedFields().ratecode;
+        base.ratecodeCategory = priceRelevantFields().ratecodeCategory;
+        base.ratecode = priceRelevantFields().ratecode;
     }
     // All blocks have the same rate category, except for those with assigned rooms.
     if (currentBlockIndex >= 0 && !selectedGuestType && !isBlockAssigned())
         for (auto &other : stay().rsvSrcList)
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
-    if (rateKind().categoryFlag != handledCategoryFlag) {
-        resetForRateKind();
+    if (rateKind().categoryFlag != lastAppliedCategoryFlag) {
+        applyNewRateKind();
         // The guest has already shown a member card.
-        if (rateKind().partner == RateKind::Member && !base.memberNo.isEmpty())
+        if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
             return chooseCard(base.memberNo, true);
     }
-    const auto previousQuery = std::exchange(pricedQuery, currentQuery());
-    if (previousQuery == pricedQuery && !pricedFields().realRate.isSet())
+    const auto previousQuery = std::exchange(lastPriceQuery, currentQuery());
+    if (previousQuery == lastPriceQuery && !priceRelevantFields().realRate.isSet())
         fetchPrice(); // the server may have a price now
-    if (!needsNewPrice(previousQuery, pricedQuery))
+    if (!needsNewPrice(previousQuery, lastPriceQuery))
         return;
-    isPriceAgreed = isOnlyDateChanged(previousQuery, pricedQuery);
+    isPriceAgreed = isOnlyDateChanged(previousQuery, lastPriceQuery);
     if (!isPriceAgreed)
         priceWithoutReason.reset();
-    if (pricedQuery.ratecode != previousQuery.ratecode)
+    if (lastPriceQuery.ratecode != previousQuery.ratecode)
         base.mktactCode = "";
-    if (pricedQuery.ratecode.isEmpty())
-        autoFill.revert("ratecode");
-    else if (pricedQuery.ratecode != previousQuery.ratecode)
+    if (lastPriceQuery.ratecode.isEmpty())
+        autoFill.revertValuesFrom("ratecode");
+    else if (lastPriceQuery.ratecode != previousQuery.ratecode)
         findSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
-    if (selectedGuestType && pricedQuery.byHour && pricedQuery.ratecode.isEmpty() &&
-        (!previousQuery.byHour || pricedQuery.rmtype != previousQuery.rmtype))
-        selectSuitableHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
+    if (selectedGuestType && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
+        (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
+        selectSuitableHourRate([this](const RoomTypeHourDto &) { return priceRelevantFields().ratecode.isEmpty(); });
     fetchPrice();
-    Q_EMIT pricedStayChanged();
+    Q_EMIT rateFieldsChanged();
 }
 
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
-void Pricing::resetForRateKind()
+void Pricing::applyNewRateKind()
 {
-    const auto &rate = rateKind(), &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(handledCategoryFlag)));
+    const auto &rate = rateKind(),
+               &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(lastAppliedCategoryFlag)));
     ++rateKindVersion;
-    handledCategoryFlag = rate.categoryFlag;
+    lastAppliedCategoryFlag = rate.categoryFlag;
     isPriceAgreed = false;
     auto &base = stay().masterBase;
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     currentFields.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
-        autoFill.revert(by);
+        autoFill.revertValuesFrom(by);
     autoFill.apply("card", {{"packages", {}}});
     selectedCompany = {};
     base.companyId = base.agentId = base.sourceId = 0;
@@ -314,7 +315,7 @@ void Pricing::resetForRateKind()
     clearCardUnlessMemberPays(rate);
     if (!isSavedSinglePageStay())
         applyRateKindDefaults(rate);
-    currentFields.realRate = allowedPrice;
+    currentFields.realRate = lastAllowedPrice;
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
     // the blocks get their previous prices again.
     auto &blocks = stay().rsvSrcList;
@@ -334,7 +335,7 @@ void Pricing::resetForRateKind()
                 blocks[i].realRate = canRestorePrice ? previous.realRate : Money(); // fetched when the block is shown
         }
     }
-    Q_EMIT pricedStayChanged();
+    Q_EMIT rateFieldsChanged();
 }
 
 void Pricing::applyRateKindDefaults(const RateKind &kind)
@@ -344,20 +345,23 @@ void Pricing::applyRateKindDefaults(const RateKind &kind)
     autoFill.apply("category", {{"market", AutoFill::codeOrNull(market)}, {"channel", AutoFill::codeOrNull(channel)}});
 }
 
-Pricing::SaleTerms Pricing::currentTerms() const { return {stay().masterBase, stay().companyDes, card, allowedPrice}; }
+Pricing::SaleTerms Pricing::currentSaleTerms() const
+{
+    return {stay().masterBase, stay().companyDes, card, lastAllowedPrice};
+}
 
-void Pricing::restoreTerms(const SaleTerms &before)
+void Pricing::restoreSaleTerms(const SaleTerms &before)
 {
     copySaleTerms(stay().masterBase, before.base);
     stay().companyDes = before.companyDes;
     card = before.card;
-    allowedPrice = before.allowedPrice;
+    lastAllowedPrice = before.lastAllowedPrice;
     selectedCompany = {};
     ++rateKindVersion;
     if (selectedGuestType)
         selectedGuestType = &RateGuestType::findGuestType(stay());
-    handledCategoryFlag = rateKind().categoryFlag;
-    pricedQuery = currentQuery();
+    lastAppliedCategoryFlag = rateKind().categoryFlag;
+    lastPriceQuery = currentQuery();
     hasPriceQueryFailed = false;
 }
 
@@ -377,18 +381,18 @@ void Pricing::chooseStayClass(const QString &rsvClass)
     // original values are restored.
     if (isSavedSinglePageStay()) {
         if (!originalTerms)
-            originalTerms = currentTerms();
+            originalTerms = currentSaleTerms();
         base.arr = originalTerms->base.arr;
         base.dep = originalTerms->base.dep;
         copySaleTerms(base, originalTerms->base);
-        if (classRates->rsvClass == classOf(base)) {
-            restoreTerms(*std::exchange(originalTerms, {}));
+        if (classRates->rsvClass == stayClassLetter(base)) {
+            restoreSaleTerms(*std::exchange(originalTerms, {}));
             Q_EMIT stayDatesChanged();
-            return void(Q_EMIT pricedStayChanged());
+            return void(Q_EMIT rateFieldsChanged());
         }
     }
     const bool isReservation = currentBlockIndex >= 0;
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
     // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
     const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || currentFields.stayPeriod().nights() < 1;
@@ -418,20 +422,20 @@ void Pricing::chooseStayClass(const QString &rsvClass)
     if (category.isEmpty() && rsvClass == u"D")
         category = optionValue("walkin", classRates->category);
     if (category.isEmpty())
-        Q_EMIT selectionRejected("hour_category_missing");
+        Q_EMIT rateSelectionRejected("hour_category_missing");
     currentFields.ratecodeCategory = category;
     Q_EMIT stayDatesChanged();
     if (selectedGuestType)
         selectedGuestType =
             &RateGuestType::findGuestType(rsvClass == u"G" ? RateGuestType::Group : RateGuestType::Individual);
-    resetForRateKind();
+    applyNewRateKind();
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
     else if (!isReservation && (!isSavedSinglePageStay() || rsvClass != u"F"))
         assignNonEmptyValue(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
     if (selectedGuestType && !isReservation && stay().isNew())
-        MivoUtil::setClassDefaults(stay());
+        MivoUtil::setStayClassDefaults(stay());
     // The guest has already shown a member card.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (members && formInputMode != ByRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
@@ -440,14 +444,14 @@ void Pricing::chooseStayClass(const QString &rsvClass)
         if (selectedGuestType)
             selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Member);
     }
-    applyEditedSelection();
-    Q_EMIT pricedStayChanged();
+    handleEditedRateFields();
+    Q_EMIT rateFieldsChanged();
 }
 
 void Pricing::chooseGuestType(RateGuestType::Type type)
 {
     selectedGuestType = &RateGuestType::findGuestType(type);
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     // A saved reservation keeps its rate code until the user selects another one.
     const auto currentRatecode =
         isLongStayOrDayUse() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
@@ -456,13 +460,13 @@ void Pricing::chooseGuestType(RateGuestType::Type type)
                 MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->categoryFlag))))
             currentFields.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
-    resetForRateKind();
+    applyNewRateKind();
     currentFields.ratecode = currentRatecode;
     // The guest has already shown a member card.
     if (const auto &cardNo = stay().masterBase.memberNo;
         type == RateGuestType::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
         return chooseCard(cardNo, true);
-    applyEditedSelection();
+    handleEditedRateFields();
 }
 
 void Pricing::chooseCompany(const QVariant &profile)
@@ -473,10 +477,10 @@ void Pricing::chooseCompany(const QVariant &profile)
     const char type = fieldText("sys_cat").isEmpty() ? 0 : fieldText("sys_cat")[0].toLatin1();
     setCompany(stay(), selectedGuestType || !type ? payerRateKind().profileType : type,
                value(profile, "id").toDouble());
-    autoFill.revert("company");
+    autoFill.revertValuesFrom("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return chooseRatecode(formInputMode == ByRatecode ? pricedFields().ratecode : QString());
+        return chooseRatecode(formInputMode == ByRatecode ? priceRelevantFields().ratecode : QString());
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(fieldText("saleman"))}});
@@ -492,13 +496,14 @@ void Pricing::chooseCompany(const QVariant &profile)
         (type == rate.profileType || (currentBlockIndex >= 0 && !selectedGuestType && rate.categoryFlag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
-            pricedFields().ratecode = code;
-        autoFill.apply("company",
-                       {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
-                        {"market", AutoFill::codeOrNull(companyMarket(profile, pricedFields().ratecodeCategory))}});
-        applyEditedSelection();
+            priceRelevantFields().ratecode = code;
+        autoFill.apply(
+            "company",
+            {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
+             {"market", AutoFill::codeOrNull(companyMarket(profile, priceRelevantFields().ratecodeCategory))}});
+        handleEditedRateFields();
     }
-    Q_EMIT pricedStayChanged();
+    Q_EMIT rateFieldsChanged();
 }
 
 // Selects the first hourly rate for the room type that `suits` accepts.
@@ -506,43 +511,45 @@ void Pricing::selectSuitableHourRate(const std::function<bool(const RoomTypeHour
 {
     const BackgroundScope backgroundScope(trackFailure());
     FRoomFacadeService::rateQueryHourRoom(
-        {}, {this, trackReply([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
-                 for (const auto &offer : offers)
-                     if (numberWhenSent == rateKindVersion && offer.rmtype == pricedFields().rmtype && suits(offer))
-                         return chooseRatecode(offer.rateCode);
-             })});
+        {},
+        {this, trackReply([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
+             for (const auto &offer : offers)
+                 if (numberWhenSent == rateKindVersion && offer.rmtype == priceRelevantFields().rmtype && suits(offer))
+                     return chooseRatecode(offer.rateCode);
+         })});
 }
 
 void Pricing::chooseRatecode(const QString &code)
 {
     if (isBlockAssigned())
         return;
-    pricedFields().ratecode = code;
-    applyEditedSelection();
-    Q_EMIT pricedStayChanged();
+    priceRelevantFields().ratecode = code;
+    handleEditedRateFields();
+    Q_EMIT rateFieldsChanged();
 }
 
 // Sets the rate category. If this changes the kind of rate, the company or member that paid the previous rate is
 // removed.
 void Pricing::applyCategory(const QString &category)
 {
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     currentFields.ratecodeCategory = category;
-    if (rateKind().categoryFlag == handledCategoryFlag)
+    if (rateKind().categoryFlag == lastAppliedCategoryFlag)
         return;
     const auto code = currentFields.ratecode;
-    resetForRateKind();
+    applyNewRateKind();
     currentFields.ratecode = code;
     fetchPrice(); // the price differs if one of the two kinds is free of charge
-    if (const auto &cardNo = stay().masterBase.memberNo; rateKind().partner == RateKind::Member && !cardNo.isEmpty())
+    if (const auto &cardNo = stay().masterBase.memberNo;
+        rateKind().requiredPartner == RateKind::Member && !cardNo.isEmpty())
         chooseCard(cardNo, true);
 }
 
 void Pricing::findSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
 {
-    listRatecodes({this, trackReply([this, take, code = pricedFields().ratecode](const QVariantList &rows) {
+    listRatecodes({this, trackReply([this, take, code = priceRelevantFields().ratecode](const QVariantList &rows) {
                        for (const auto &row : rows)
-                           if (value(row, "code").toString() == code && pricedFields().ratecode == code)
+                           if (value(row, "code").toString() == code && priceRelevantFields().ratecode == code)
                                return take(row);
                    })});
 }
@@ -556,9 +563,9 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     QString market;
     if (const auto category = fieldText("category");
         selectedGuestType && !category.isEmpty() && !isLongStayOrDayUse()) {
-        const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
-        handledCategoryFlag = rateKind().categoryFlag;
-        assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
+        const auto previousCategory = std::exchange(priceRelevantFields().ratecodeCategory, category);
+        lastAppliedCategoryFlag = rateKind().categoryFlag;
+        assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
         if (rateKind().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchPrice();
     } else if (formInputMode == ByRatecode && !isSoldByHour()) {
@@ -567,22 +574,22 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     if (selectedGuestType && currentBlockIndex >= 0) {
-        const auto agreed = companyMarket(selectedCompany, pricedFields().ratecodeCategory);
+        const auto agreed = companyMarket(selectedCompany, priceRelevantFields().ratecodeCategory);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
     }
     if (setsReservationCodes()) {
-        base.ratecodeCategory = pricedFields().ratecodeCategory;
+        base.ratecodeCategory = priceRelevantFields().ratecodeCategory;
         autoFill.apply("ratecode", {{"market", AutoFill::codeOrNull(market)},
                                     {"src", AutoFill::codeOrNull(fieldText("src"))},
                                     {"cmscode", AutoFill::codeOrNull(fieldText("cms_code"))}});
         // Agreements with the company take precedence.
         autoFill.apply(
             "company",
-            {{"market", AutoFill::codeOrNull(companyMarket(selectedCompany, pricedFields().ratecodeCategory))},
+            {{"market", AutoFill::codeOrNull(companyMarket(selectedCompany, priceRelevantFields().ratecodeCategory))},
              {"cmscode", AutoFill::codeOrNull(value(selectedCompany, "code3").toString())}});
     }
-    Q_EMIT pricedStayChanged();
+    Q_EMIT rateFieldsChanged();
 }
 
 void Pricing::setArrivalToNow()
@@ -590,10 +597,10 @@ void Pricing::setArrivalToNow()
     if (currentBlockIndex >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
     const auto arrivalTime = isSoldByHour() ? DateUtils::serverTime() : currentArrivalTime();
-    auto days = pricedFields().stayPeriod();
+    auto days = priceRelevantFields().stayPeriod();
     days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
-    pricedFields().arr = days.arr;
-    pricedFields().dep = days.dep;
+    priceRelevantFields().arr = days.arr;
+    priceRelevantFields().dep = days.dep;
     Q_EMIT stayDatesChanged();
-    applyEditedSelection();
+    handleEditedRateFields();
 }

@@ -14,11 +14,11 @@ struct VipGuestInfoDto;
 // Determines the price of a stay, or of one block of a reservation, and the values that depend on each other: dates,
 // room type, rate category, rate code, company, member, promotion and price. It works on the record that a screen
 // shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the matching
-// function, and shows the record again on pricedStayChanged():
+// function, and shows the record again on rateFieldsChanged():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
-//     pricing.setServerStay(received);
+//     pricing.resetToServerStay(received);
 //     stay->masterBase.rmtype = rmtype;
-//     pricing.applyEditedSelection();                          // fetches the price of the new room type
+//     pricing.handleEditedRateFields();                  // fetches the price of the new room type
 //     pricing.validatePrice({this, [this] { save(); }}); // once all prices are there and allowed
 class Pricing : public QObject
 {
@@ -27,16 +27,16 @@ class Pricing : public QObject
 public:
     // What the user selects in the form. In ByGuestType and ByRatecode, the rate category follows from that. PriceOnly
     // doesn't fetch anything but the price.
-    enum InputMode { ByCategory, ByGuestType, ByRatecode, PriceOnly };
-    explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = ByCategory);
+    enum InputMode { ByRateCategory, ByGuestType, ByRatecode, PriceOnly };
+    explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = ByRateCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
-    void setServerStay(const FMasterDto &received, int block = -1);
+    void resetToServerStay(const FMasterDto &received, int block = -1);
     // Copies the company or member that pays from another block of the same reservation.
     void copyPayer(const Pricing &other);
 
     // The fields that determine the price, in the stay or in the block.
-    struct PricedFields
+    struct PriceRelevantFields
     {
         QDateTime &arr, &dep;
         QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
@@ -48,8 +48,8 @@ public:
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
         StayPeriod stayPeriod() const { return {arr, dep}; }
     };
-    PricedFields pricedFields() const;
-    const RateKind &rateKind() const { return RateKind::forCategoryCode(pricedFields().ratecodeCategory); }
+    PriceRelevantFields priceRelevantFields() const;
+    const RateKind &rateKind() const { return RateKind::forCategoryCode(priceRelevantFields().ratecodeCategory); }
     // Returns the kind of rate that determines who pays, for example a company.
     const RateKind &payerRateKind() const;
     InputMode inputMode() const { return formInputMode; }
@@ -63,7 +63,7 @@ public:
     bool isBlockAssigned() const;
 
     // Called after the user has changed the rate category, rate code, room type or dates in the record.
-    void applyEditedSelection();
+    void handleEditedRateFields();
     // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
     // class, except for stays in single-page forms.
     void chooseStayClass(const QString &rsvClass);
@@ -85,7 +85,7 @@ public:
     // earlier.
     void setArrivalToNow();
     // Sets the time of departure that a card or company allows.
-    void applyDepartureTime(QTime time);
+    void applyAllowedDepartureTime(QTime time);
 
     void listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
     QStringList ratecodeQueryKey() const; // if this key changes, the list of rate codes is out of date
@@ -105,28 +105,28 @@ public:
     // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
     void fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer);
     // Whether the rate codes of a card aren't known yet.
-    bool isRatecodePending() const { return pendingReplies > 0 && pricedFields().ratecode.isEmpty(); }
+    bool isRatecodePending() const { return pendingReplies > 0 && priceRelevantFields().ratecode.isEmpty(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
     // price that was already saved without a reason.
-    bool requiresPriceReason() const { return isCustomPrice() && pricedFields().realRate != priceWithoutReason; }
+    bool requiresPriceReason() const { return isCustomPrice() && priceRelevantFields().realRate != priceWithoutReason; }
 
     // Fetches the name of the card's holder, and the card's benefits if they are missing.
-    void findCardHolder();
+    void fetchCardHolder();
     const QString &cardHolder() const { return card.holder; }
-    bool isRatecodeFixed() const { return card.isRatecodeFixed; }
+    bool isRatecodeFixedByCard() const { return card.isRatecodeFixed; }
     // Return an error text if a new day use begins outside the opening hours, or is too long.
-    QString openingHoursError(const StayPeriod &days) const;
-    QString durationError(const StayPeriod &days) const;
+    QString dayUseOpeningHoursError(const StayPeriod &days) const;
+    QString dayUseDurationError(const StayPeriod &days) const;
 
 Q_SIGNALS:
-    void pricedStayChanged();
+    void rateFieldsChanged();
     // Emitted if a card allows a later departure, or an hourly rate needs more hours.
     void stayDatesChanged();
     void minimumHoursApplied(double hours);
     void cardBenefitsApplied(const CardBenefits &benefits);
     // The card allows several rate codes. The user selects one, which is passed to chooseRatecode().
     void ratecodeSelectionRequired(const QStringList &codes);
-    void selectionRejected(const QString &textKey);
+    void rateSelectionRejected(const QString &textKey);
     void priceNotAllowed();
     void ratecodeNotOffered(const QString &ratecode);
     void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
@@ -136,7 +136,7 @@ private:
     struct PriceQuery
     {
         QString ratecode, rmtype;
-        QDate night; // first night
+        QDate firstNight; // first night
         bool byHour = false;
         bool operator==(const PriceQuery &) const = default;
     };
@@ -149,7 +149,7 @@ private:
     struct PriceOffer
     {
         Money price;
-        double hours = 0, maxHours = 0; // duration for this price, and maximum; 0 is unlimited
+        double includedHours = 0, maxHours = 0; // duration for this price, and maximum; 0 is unlimited
         QString openTime{};
     };
 
@@ -173,11 +173,12 @@ private:
     bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
     bool isCustomPrice() const
     {
-        return rateKind().priceUnit != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
+        return rateKind().priceUnit != RateKind::Free &&
+               priceRelevantFields().realRate != priceRelevantFields().negoRate;
     }
     // If only the date has changed, a price that was agreed with the guest is kept.
     bool isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const;
-    void resetForRateKind();
+    void applyNewRateKind();
     void fetchPrice();
     void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
     bool restoreRateBeforeMember(Money price);
@@ -205,11 +206,11 @@ private:
     const RateGuestType *selectedGuestType;
     int currentBlockIndex = -1;
     QTime defaultDepartureTime;
-    char handledCategoryFlag = 0; // flag of the rate category whose defaults were applied last
-    FMasterDto serverStay;        // the stay that setServerStay() has received
-    PriceQuery pricedQuery;       // query for the current price
+    char lastAppliedCategoryFlag = 0; // flag of the rate category whose defaults were applied last
+    FMasterDto serverStay;            // the stay that resetToServerStay() has received
+    PriceQuery lastPriceQuery;        // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
-    Money allowedPrice;                      // last price that was allowed
+    Money lastAllowedPrice;                  // last price that was allowed
     std::optional<Money> priceWithoutReason; // price that was saved without a reason, which is then not required
     bool isPriceAgreed = false;              // the price is kept, even if the server offers another one
     QVariant selectedCompany;                // selected row of the company search
@@ -224,10 +225,10 @@ private:
         MasterBase base;
         QString companyDes;
         AppliedCard card;
-        Money allowedPrice;
+        Money lastAllowedPrice;
     };
-    SaleTerms currentTerms() const;
-    void restoreTerms(const SaleTerms &before);
+    SaleTerms currentSaleTerms() const;
+    void restoreSaleTerms(const SaleTerms &before);
     std::optional<SaleTerms> originalTerms; // terms to restore if the user returns to the saved class
     struct TermsBeforeMember;
     std::shared_ptr<TermsBeforeMember> termsBeforeMember;            // terms to restore if members pay more
@@ -238,7 +239,7 @@ private:
         QList<RsvSrc> blocks;
     } pricesBeforeFree; // prices to restore if the user selects a free rate by mistake
 
-    int serverStayVersion = 0; // incremented by setServerStay() to ignore earlier replies
+    int serverStayVersion = 0; // incremented by resetToServerStay() to ignore earlier replies
     int rateKindVersion = 0;   // incremented when the rate kind changes, to ignore earlier replies
     int pendingReplies = 0;
     Callback<> afterPendingReplies;

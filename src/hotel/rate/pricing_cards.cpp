@@ -24,19 +24,20 @@ struct Pricing::TermsBeforeMember
 void Pricing::setCardNumber(const QString &cardNo)
 {
     if (std::exchange(card.number, cardNo) != cardNo)
-        autoFill.revert("card");
+        autoFill.revertValuesFrom("card");
 }
 
 void Pricing::clearCard()
 {
-    autoFill.revert("card");
-    stay().masterBase.setCard("");
+    autoFill.revertValuesFrom("card");
+    stay().masterBase.setMemberCard("");
     card = {};
 }
 
 void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 {
-    if (currentBlockIndex >= 0 && payer.partner != RateKind::Member && !MasterUtil::isCrsOrder(stay().masterBase))
+    if (currentBlockIndex >= 0 && payer.requiredPartner != RateKind::Member &&
+        !MasterUtil::isCrsOrder(stay().masterBase))
         clearCard();
 }
 
@@ -59,15 +60,15 @@ bool Pricing::restoreRateBeforeMember(Money price)
         (price.isSet() && price <= formerTerms->terms.base.realRate))
         return false;
     const auto currentCard = card;
-    restoreTerms(formerTerms->terms);
+    restoreSaleTerms(formerTerms->terms);
     card = {currentCard.number, currentCard.holder, false};
-    Q_EMIT pricedStayChanged();
+    Q_EMIT rateFieldsChanged();
     if (price.isSet())
         Q_EMIT memberPaysMore(formerTerms->member, formerTerms->isSelf, price);
     return true;
 }
 
-void Pricing::applyDepartureTime(QTime time)
+void Pricing::applyAllowedDepartureTime(QTime time)
 {
     if (time.isValid() && !isSoldByHour())
         autoFill.apply("card", {{"dep", time}});
@@ -77,8 +78,8 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 {
     setCardNumber(cardNo);
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
-        base.setCard(cardNo);
-    Q_EMIT pricedStayChanged();
+        base.setMemberCard(cardNo);
+    Q_EMIT rateFieldsChanged();
     const BackgroundScope backgroundScope(trackFailure());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
@@ -91,7 +92,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
              card.holder = member->memberInfoDto.memberBase.name;
              if (!found.salesman.isEmpty())
                  autoFill.apply("card", {{"salesman", found.salesman}});
-             Q_EMIT pricedStayChanged();
+             Q_EMIT rateFieldsChanged();
              if (numberWhenSent != rateKindVersion)
                  return;
              const BackgroundScope backgroundScope(trackFailure());
@@ -101,7 +102,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                                           return;
                                       if (!cardRatecode.isEmpty()) {
                                           benefits.ratecodes = {cardRatecode};
-                                          benefits.areRatecodesKnown = benefits.isRatecodeFixed = true;
+                                          benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
                                       }
                                       if (hasRatecode || formInputMode == ByRatecode)
                                           benefits.areRatecodesKnown = false;
@@ -114,37 +115,37 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 
 bool Pricing::appliesAllBenefits() const { return stay().isNew() || (selectedGuestType && currentBlockIndex >= 0); }
 
-static bool isRatecodeFixed(const QStringList &ratecodes)
+static bool isCardRatecodeFixed(const QStringList &ratecodes)
 {
     return ratecodes.size() == 1 && isOptionOn("reserve", "vip_rateCode_f");
 }
 
 void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
-    const auto packages = pricedFields().packages;
-    const auto departureTime = pricedFields().dep.time();
+    const auto packages = priceRelevantFields().packages;
+    const auto departureTime = priceRelevantFields().dep.time();
     if (stay().isNew() || (currentBlockIndex >= 0 && !isBlockAssigned()))
-        applyDepartureTime(benefits.checkOutTime);
+        applyAllowedDepartureTime(benefits.checkOutTime);
     if (appliesAllBenefits() && !isBlockAssigned()) {
-        autoFill.apply("card",
-                       {{"cutoffDate", benefits.keepReserveTime.isValid() ? benefits.keepReserveTime : QVariant()},
-                        {"packages", AutoFill::codeOrNull(benefits.packages.join(u','))}});
+        autoFill.apply("card", {{"cutoffDate",
+                                 benefits.reservationHeldUntil.isValid() ? benefits.reservationHeldUntil : QVariant()},
+                                {"packages", AutoFill::codeOrNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
     if (currentBlockIndex >= 0 && !selectedGuestType && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // Blocks that weren't shown yet don't have the packages of their rate code.
             if (other.packages == packages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
-                other.packages = pricedFields().packages;
+                other.packages = priceRelevantFields().packages;
             if (other.rsvDepDate.time() == departureTime)
-                other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), pricedFields().dep.time());
+                other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), priceRelevantFields().dep.time());
         }
         updateTotalsFromBlocks(stay());
     }
-    Q_EMIT pricedStayChanged();
+    Q_EMIT rateFieldsChanged();
     if (!benefits.areRatecodesKnown)
         return;
-    card.isRatecodeFixed = benefits.isRatecodeFixed || ::isRatecodeFixed(benefits.ratecodes);
+    card.isRatecodeFixed = benefits.hasOwnRatecode || ::isCardRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
         return void(Q_EMIT ratecodeSelectionRequired(benefits.ratecodes));
     const auto code = benefits.ratecodes.value(0, currentBlockIndex < 0 ? optionValue("ratecode", "MVC") : QString());
@@ -152,10 +153,10 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         chooseRatecode(code);
 }
 
-void Pricing::findCardHolder()
+void Pricing::fetchCardHolder()
 {
     const auto cardNo = stay().masterBase.memberNo;
-    if (payerRateKind().partner != RateKind::Member || cardNo.isEmpty() ||
+    if (payerRateKind().requiredPartner != RateKind::Member || cardNo.isEmpty() ||
         (!card.holder.isEmpty() && card.number == cardNo))
         return;
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
@@ -171,17 +172,17 @@ void Pricing::findCardHolder()
              card.number = cardNo;
              const auto &cardRatecode = member->cardInfoDto.cardBase.ratecode;
              if (!stay().isNew())
-                 card.isRatecodeFixed = ::isRatecodeFixed(
+                 card.isRatecodeFixed = ::isCardRatecodeFixed(
                      cardRatecode.isEmpty()
                          ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
                          : QStringList(cardRatecode));
-             Q_EMIT pricedStayChanged();
+             Q_EMIT rateFieldsChanged();
          }});
 }
 
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
-    const auto termsWithoutMember = currentTerms();
+    const auto termsWithoutMember = currentSaleTerms();
     const bool hasPrice = rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
@@ -190,7 +191,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Member);
         card.holder = member.name;
         autoFill.apply("card", {{"salesman", AutoFill::codeOrNull(member.salesman)}});
-        Q_EMIT pricedStayChanged();
+        Q_EMIT rateFieldsChanged();
     }
     if (isSoldByHour()) {
         const auto selectHourRate = [this, numberWhenSent = rateKindVersion](const QString &code) {
@@ -211,24 +212,24 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
             member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
             {this, [this, numberWhenSent = serverStayVersion, cardNo = member.cardNo](const QString &time) {
                  if (numberWhenSent == serverStayVersion && stay().masterBase.memberNo == cardNo)
-                     applyDepartureTime(parseCheckOutTime(time));
+                     applyAllowedDepartureTime(parseCheckOutTime(time));
              }});
     }
     if (hasNegotiatedRate()) {
-        base.setCard(member.cardNo, member.innerCardNo.toDouble());
+        base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
         card.holder = member.name;
-        return void(Q_EMIT pricedStayChanged());
+        return void(Q_EMIT rateFieldsChanged());
     }
     if (base.rsvClass != StayClass::ORDINARY || rateKind().categoryFlag == '7')
         return;
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
-    if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().partner != RateKind::Member)
-        termsBeforeCard = {pricedQuery, termsWithoutMember};
-    pricedFields().ratecodeCategory = category->code;
-    resetForRateKind();
-    pricedQuery = {}; // another card may have the same rate code, whose defaults are needed again
+    if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().requiredPartner != RateKind::Member)
+        termsBeforeCard = {lastPriceQuery, termsWithoutMember};
+    priceRelevantFields().ratecodeCategory = category->code;
+    applyNewRateKind();
+    lastPriceQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
         termsBeforeMember =
             std::make_shared<TermsBeforeMember>(TermsBeforeMember{termsWithoutMember, member, isSelf, rateKindVersion});
@@ -238,29 +239,29 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
 void Pricing::removeMember()
 {
     auto &base = stay().masterBase;
-    autoFill.revert("card");
+    autoFill.revertValuesFrom("card");
     card = {};
     ++rateKindVersion;
-    if (hasNegotiatedRate() || payerRateKind().partner != RateKind::Member)
+    if (hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member)
         return;
     clearCard();
     if (selectedGuestType)
         selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Individual);
     if (isLongStayOrDayUse())
-        return void(Q_EMIT pricedStayChanged());
+        return void(Q_EMIT rateFieldsChanged());
     if (const auto previous = std::exchange(termsBeforeCard, {})) {
-        restoreTerms(previous->second);
+        restoreSaleTerms(previous->second);
         card = {};
-        pricedQuery = previous->first; // the room and the dates may have changed since
-        applyEditedSelection();
-        return void(Q_EMIT pricedStayChanged());
+        lastPriceQuery = previous->first; // the room and the dates may have changed since
+        handleEditedRateFields();
+        return void(Q_EMIT rateFieldsChanged());
     }
     const auto applyDefault = [](const char *item, QString &field) {
         if (const auto code = optionValue("walkin", item); !code.isEmpty())
             field = code;
     };
-    applyDefault("rate_code_category", pricedFields().ratecodeCategory);
-    applyEditedSelection();
+    applyDefault("rate_code_category", priceRelevantFields().ratecodeCategory);
+    handleEditedRateFields();
     applyDefault("default_market", base.market);
     applyDefault("default_src", base.src);
     applyDefault("default_channel", base.channel);

@@ -20,7 +20,7 @@
 
 QStringList Pricing::ratecodeQueryKey() const
 {
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
                     DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
     if (formInputMode != ByRatecode)
@@ -32,8 +32,8 @@ QStringList Pricing::ratecodeQueryKey() const
 QStringList Pricing::offeredCategories() const
 {
     QStringList categories;
-    if (!selectedGuestType && formInputMode == ByCategory)
-        categories.append(pricedFields().ratecodeCategory);
+    if (!selectedGuestType && formInputMode == ByRateCategory)
+        categories.append(priceRelevantFields().ratecodeCategory);
     QString flags(QLatin1Char(rateKind().categoryFlag));
     if (formInputMode == ByRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
@@ -42,7 +42,7 @@ QStringList Pricing::offeredCategories() const
     // An individual guest can also reserve a long stay.
     if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == RateGuestType::Individual)
         flags += u'7';
-    if (currentBlockIndex >= 0 || formInputMode != ByCategory)
+    if (currentBlockIndex >= 0 || formInputMode != ByRateCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
                 !categories.contains(category.code))
@@ -52,7 +52,7 @@ QStringList Pricing::offeredCategories() const
 
 void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     const auto &rate = isLongStayOrDayUse() ? rateKind() : payerRateKind();
     const auto key = ratecodeQueryKey();
     // Caches the list, because the form and this class often need the same one.
@@ -83,7 +83,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
             {this, [storeRows](const QList<RateCodeHourDto> &rows) { storeRows(toVariantRows(rows)); }}, failure);
         return;
     }
-    if (rate.priceUnit == RateKind::Free && formInputMode == ByCategory) {
+    if (rate.priceUnit == RateKind::Free && formInputMode == ByRateCategory) {
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
                                                 bindSqlValues(u"a.category = ?", {currentFields.ratecodeCategory}),
                                                 {this, storeRows}, failure);
@@ -113,7 +113,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
 
 void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
 {
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     if (isSoldByHour() || currentFields.stayPeriod().nights() < 1 || currentFields.ratecode.isEmpty() ||
         currentFields.rmtype.isEmpty())
         return answer({});
@@ -140,7 +140,7 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
 
 void Pricing::fetchPrice()
 {
-    const auto wanted = pricedQuery = currentQuery();
+    const auto wanted = lastPriceQuery = currentQuery();
     hasPriceQueryFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
         // Without a rate code there is no price, and the previous one must not be shown.
@@ -152,16 +152,16 @@ void Pricing::fetchPrice()
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
-    if (formInputMode != PriceOnly && isNew() && pricedFields().negoRate == Money(0) &&
-        pricedFields().packages.isEmpty())
+    if (formInputMode != PriceOnly && isNew() && priceRelevantFields().negoRate == Money(0) &&
+        priceRelevantFields().packages.isEmpty())
         findSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
-            Q_EMIT pricedStayChanged();
+            Q_EMIT rateFieldsChanged();
         });
     if (isBlockAssigned())
         return;
     // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
-    const auto isWanted = [this, wanted] { return pricedQuery == wanted && rateKind().priceUnit != RateKind::Free; };
+    const auto isWanted = [this, wanted] { return lastPriceQuery == wanted && rateKind().priceUnit != RateKind::Free; };
     const BackgroundScope backgroundScope(trackFailure([this, isWanted] {
         if (!isWanted())
             return;
@@ -181,7 +181,7 @@ void Pricing::fetchPrice()
                             isPriceAgreed = false;
                             applyPrice(Money());
                             if (currentBlockIndex < 0)
-                                Q_EMIT selectionRejected("house_price_no_define");
+                                Q_EMIT rateSelectionRejected("house_price_no_define");
                         })});
 }
 
@@ -196,7 +196,8 @@ void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<
                              : std::nullopt);
              }});
     // Nights that are over can't be sold any more.
-    const auto day = dateTimeAt(std::max(wanted.night, DateUtils::bizDate.value().date()), pricedFields().arr.time());
+    const auto day =
+        dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), priceRelevantFields().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
         {}, wanted.ratecode, day, wanted.rmtype,
         {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
@@ -221,28 +222,28 @@ void Pricing::applyOffer(const PriceOffer &offer)
     if (!isSoldByHour())
         return;
     hourlyOffer = offer;
-    auto days = pricedFields().stayPeriod();
+    auto days = priceRelevantFields().stayPeriod();
     const int hours = days.hours();
     // Hours that the user has entered are kept if the offer allows them.
-    const int minimumHours = int(std::ceil(offer.hours));
-    if (hours == minimumHours || (hours > offer.hours && hours != defaultHourCount))
+    const int minimumHours = int(std::ceil(offer.includedHours));
+    if (hours == minimumHours || (hours > offer.includedHours && hours != defaultHourCount))
         return;
     defaultHourCount = minimumHours;
-    days.setHours(offer.hours);
-    pricedFields().dep = days.dep;
-    if (hours < offer.hours)
-        Q_EMIT minimumHoursApplied(offer.hours);
+    days.setHours(offer.includedHours);
+    priceRelevantFields().dep = days.dep;
+    if (hours < offer.includedHours)
+        Q_EMIT minimumHoursApplied(offer.includedHours);
     Q_EMIT stayDatesChanged();
 }
 
-QString Pricing::openingHoursError(const StayPeriod &days) const
+QString Pricing::dayUseOpeningHoursError(const StayPeriod &days) const
 {
     return !isSoldByHour() || !isNew() || isWithinTimeWindows(hourlyOffer.openTime, days.arr.time())
                ? QString()
                : Language::text("inlive_time_noin_opened_hourroom");
 }
 
-QString Pricing::durationError(const StayPeriod &days) const
+QString Pricing::dayUseDurationError(const StayPeriod &days) const
 {
     const bool isLimited = isSoldByHour() && isNew() && hourlyOffer.maxHours > 0;
     return isLimited && days.arr.secsTo(days.dep) / 60 > hourlyOffer.maxHours * 60
@@ -253,24 +254,24 @@ QString Pricing::durationError(const StayPeriod &days) const
 // Sets the price that the server offers. If the user has entered another price in the meantime, that one is kept.
 void Pricing::applyPrice(Money price)
 {
-    const auto currentFields = pricedFields();
-    if (currentFields.realRate == allowedPrice && !isPriceAgreed)
+    const auto currentFields = priceRelevantFields();
+    if (currentFields.realRate == lastAllowedPrice && !isPriceAgreed)
         currentFields.realRate = price;
     currentFields.rackRate = currentFields.negoRate = price;
     if (!isPriceAgreed)
-        allowedPrice = price;
+        lastAllowedPrice = price;
     if (!requiresPriceReason())
         currentFields.dscReason = "";
-    Q_EMIT pricedStayChanged();
+    Q_EMIT rateFieldsChanged();
 }
 
 void Pricing::setUserPrice(Money price)
 {
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     currentFields.realRate = price;
     // The allowed price may belong to the previous selection.
     if (pendingReplies > 0)
-        allowedPrice = Money();
+        lastAllowedPrice = Money();
     if (!requiresPriceReason())
         currentFields.dscReason = "";
 }
@@ -288,14 +289,14 @@ void Pricing::validatePrice(const Callback<> &allowed)
             afterPendingReplies = {this, [this, allowed] { validatePrice(allowed); }};
         return;
     }
-    const auto currentFields = pricedFields();
+    const auto currentFields = priceRelevantFields();
     if (selectedGuestType) { // only single-page forms report changed prices to the server
         currentFields.rateChanged = requiresPriceReason();
         if (currentFields.rateChanged)
             currentFields.oldRate = currentFields.negoRate.toDouble();
     }
     const auto enteredPrice = currentFields.realRate;
-    if (rateKind().priceUnit == RateKind::Free || enteredPrice == allowedPrice || !enteredPrice.isSet())
+    if (rateKind().priceUnit == RateKind::Free || enteredPrice == lastAllowedPrice || !enteredPrice.isSet())
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
@@ -306,32 +307,33 @@ void Pricing::validatePrice(const Callback<> &allowed)
         {}, currentFields.paidRmtype(), currentFields.ratecode,
         currentBlockIndex < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
         {this, [this, enteredPrice, allowed, numberWhenSent = serverStayVersion](bool isAllowed) {
-             if (numberWhenSent != serverStayVersion || pricedFields().realRate != enteredPrice)
+             if (numberWhenSent != serverStayVersion || priceRelevantFields().realRate != enteredPrice)
                  return;
              if (isAllowed) {
-                 allowedPrice = enteredPrice;
+                 lastAllowedPrice = enteredPrice;
                  if (!requiresPriceReason())
-                     pricedFields().dscReason = "";
-                 Q_EMIT pricedStayChanged();
+                     priceRelevantFields().dscReason = "";
+                 Q_EMIT rateFieldsChanged();
                  return allowed();
              }
              if (!allowed)
                  return void(Q_EMIT priceNotAllowed());
-             pricedFields().realRate = allowedPrice.isSet() ? allowedPrice : pricedFields().negoRate;
+             priceRelevantFields().realRate =
+                 lastAllowedPrice.isSet() ? lastAllowedPrice : priceRelevantFields().negoRate;
              if (!requiresPriceReason())
-                 pricedFields().dscReason = "";
-             Q_EMIT pricedStayChanged();
-             Q_EMIT selectionRejected("price_not_allow_beyond");
+                 priceRelevantFields().dscReason = "";
+             Q_EMIT rateFieldsChanged();
+             Q_EMIT rateSelectionRejected("price_not_allow_beyond");
          }});
 }
 
 void Pricing::validateRatecode(const Callback<> &allowed)
 {
-    const auto code = pricedFields().ratecode;
+    const auto code = priceRelevantFields().ratecode;
     const bool needsNoCheck = currentBlockIndex < 0 ? !isNew()
                                                     : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
                                                           StayFieldLocks(stay()).isRateLocked ||
-                                                          !hasRatecodeChanged(stay(), currentBlockIndex, serverStay);
+                                                          !haveRateFieldsChanged(stay(), currentBlockIndex, serverStay);
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();
@@ -343,7 +345,7 @@ void Pricing::validateRatecode(const Callback<> &allowed)
             return allowed();
         // The card no longer fixes the rate code, so that the user can select another one.
         if (std::exchange(card.isRatecodeFixed, false))
-            Q_EMIT pricedStayChanged();
+            Q_EMIT rateFieldsChanged();
         Q_EMIT ratecodeNotOffered(code);
     };
     listRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // listRatecodes() has already reported the fault

@@ -7,11 +7,11 @@
 
 namespace MivoUtil {
 
-static QList<CodeBase> categories() { return LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY); }
+static QList<CodeBase> rateCategories() { return LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY); }
 
 std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag)
 {
-    for (const auto &category : categories())
+    for (const auto &category : rateCategories())
         if (category.flag == flag)
             return category;
     if (flag != StaticConst::CODE_ZDF)
@@ -27,7 +27,7 @@ std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code)
 
 QList<CodeBase> getRateCodeCategroy(bool individual, bool longStay)
 {
-    auto offered = categories();
+    auto offered = rateCategories();
     offered.removeIf([=](const CodeBase &category) {
         const auto &flag = category.flag;
         if (!individual)

@@ -13,7 +13,7 @@ struct RateKind
 
     char categoryFlag;
     char optionSuffix; // last letter in the names of the options for the default market and channel
-    Partner partner = Nobody;
+    Partner requiredPartner = Nobody;
     const char *partnerCaption = ""; // caption of the field for the partner
     char profileType = 0;            // type of company profile: C company, A agent, S source
     PriceUnit priceUnit = PerNight;

@@ -11,12 +11,12 @@ void RateSelection::selectRatecode(const QString &ratecode)
         return;
     currentRatecode.reset();
     selectedCode = ratecode;
-    Q_EMIT changed();
+    Q_EMIT ratecodeChanged();
     const BackgroundScope backgroundScope(this, &RateSelection::queryFailed);
     FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
                                                       {this, latestRatecodeRequest([this](const auto &found) {
                                                            currentRatecode = found;
-                                                           Q_EMIT changed();
+                                                           Q_EMIT ratecodeChanged();
                                                        })});
 }
 
@@ -44,7 +44,7 @@ void RateSelection::clear()
     currentRatecode.reset();
     currentPrices.clear();
     selectedCode.clear();
-    Q_EMIT changed();
+    Q_EMIT ratecodeChanged();
     Q_EMIT pricesChanged();
 }
 

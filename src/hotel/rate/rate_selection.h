@@ -31,7 +31,7 @@ public:
     bool isByHour() const { return currentRatecode && currentRatecode->isDayuse == u'T'; }
 
 Q_SIGNALS:
-    void changed();
+    void ratecodeChanged();
     void pricesChanged();
     void queryFailed(const Fault &fault);
 

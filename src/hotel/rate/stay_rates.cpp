@@ -9,7 +9,7 @@ int countNights(const FMasterDto &stay)
     return qMax(0, DateUtils::dayDifference(stay.masterBase.arr, stay.masterBase.dep));
 }
 
-QString pricedRmtype(const FMasterDto &stay)
+QString paidRmtype(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     return base.upRmtype.isEmpty() ? base.rmtype : base.upRmtype;
@@ -29,7 +29,7 @@ RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner)
         query.arr = dateTimeAt(night, DateUtils::serverTime().time());
         query.dateDayCount = nights < 0 ? 1 : nights;
     }
-    query.rmtypes = pricedRmtype(stay);
+    query.rmtypes = paidRmtype(stay);
     query.isGroupCompany = partner.isGroupCompany;
     if (partner.categoryFlag == StaticConst::CODE_HYJ)
         query.cardNo = partner.cardNo;
@@ -45,7 +45,7 @@ RateQueryDto makeHourRateQuery(const FMasterDto &stay)
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
     query.dep = stay.masterBase.dep;
-    query.rmtypes = pricedRmtype(stay);
+    query.rmtypes = paidRmtype(stay);
     query.cardNo = stay.masterBase.memberNo;
     query.rsvClass = StayClass::DAY_USE;
     return query;
@@ -88,7 +88,7 @@ QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, con
     return !nights.isEmpty() && nextNight < days.dep.date() ? nextNight : QDate();
 }
 
-bool isRoomRate(const QVariant &night)
+bool isNightPriceRow(const QVariant &night)
 {
     const auto type = value(night, "type").toString();
     return type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE;

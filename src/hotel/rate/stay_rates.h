@@ -9,7 +9,7 @@
 // Returns the number of nights, or 0 if the guest leaves on the day of arrival.
 int countNights(const FMasterDto &stay);
 // Returns the room type that the guest pays for. After an upgrade, this is the previous one.
-QString pricedRmtype(const FMasterDto &stay);
+QString paidRmtype(const FMasterDto &stay);
 
 // The member or company for whom rate codes are searched. `categoryFlag` decides which of the two is used.
 struct RatePartner
@@ -37,4 +37,4 @@ std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidN
 // Invalid if all nights have a price, or if the server has no nightly prices for the stay.
 QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today);
 // Whether the row has the price of a night. Other rows belong to market activities, which change this price.
-bool isRoomRate(const QVariant &night);
+bool isNightPriceRow(const QVariant &night);

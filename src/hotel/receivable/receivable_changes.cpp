@@ -46,25 +46,25 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
     // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
     ArAccountFacade::getLastScan({}, entry.accnt.toDouble(),
                                  {login(), [fetchEntriesOfAccount](const QVariant &) { fetchEntriesOfAccount(); }},
-                                 sent.ignoreFaultBeforeSend(fetchEntriesOfAccount, failed));
+                                 sent.createStatusQueryFaultHandler(fetchEntriesOfAccount, failed));
 }
 
-void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
-                        const Callback<Fault> &failed)
+void fetchAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
+                         const Callback<Fault> &failed)
 {
     FCommonFacadeService::listBySyslistMeta({}, "findMasterAr_f", bindSqlValues(u"b.name = ?", {sent.what}), accounts,
                                             failed);
 }
 
 // The rows of the list don't contain the user who has created the account, so the account itself is loaded.
-void loadAccount(const PendingRequest &, const QVariant &row, const Callback<std::optional<ArAccountDto>> &found,
-                 const Callback<Fault> &failed)
+void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
+                            const Callback<std::optional<ArAccountDto>> &found, const Callback<Fault> &failed)
 {
     const auto reportFirst = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
     ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), reportFirst}, failed);
 }
 
-const SendOnce<Num> entryRequests{.fetchCandidates = fetchSimilarEntries};
+const SendOnce<Num> entryRequests{.fetchSimilarRecords = fetchSimilarEntries};
 const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entryRequests);
 
 } // namespace
@@ -95,8 +95,8 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
     };
     SendOnce<ArAccountDto>{.request = pending,
                            .send = sendRequest,
-                           .fetchCandidates = listAccountsByName,
-                           .matchCandidate = loadAccount}({login(), allowAllCharges}, failed);
+                           .fetchSimilarRecords = fetchAccountsByName,
+                           .matchRowWithRequest = fetchReceivableAccount}({login(), allowAllCharges}, failed);
 }
 
 ArAccount ReceivableChanges::createEntry(const QString &account, const CodeTransaction &code, Money amount,
@@ -132,7 +132,7 @@ ArAccount ReceivableChanges::createEntry(const Account &payment)
 Account ReceivableChanges::toFolioLine(const ArAccount &entry)
 {
     auto line = toRecord<Account>(QVariant::fromValue(entry));
-    line.moduCode = Account::receivableModule;
+    line.moduCode = Account::receivableModuleCode;
     line.accnt = entry.accnt.toDouble();
     line.arrangeCode = entry.arrageCode;
     line.pay = entry.paidAmount();
@@ -162,7 +162,7 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
                                               UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
                                               "", "", "", requestDone, requestFailed);
     };
-    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchCandidates = fetchSimilarEntries}(
+    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchSimilarEntries}(
         posted, pending.withNotSentNote(failed));
 }
 
@@ -190,7 +190,7 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
         const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToId(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), passWithIds}, searchFailed);
     };
-    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchCandidates = fetchWriteOffs}(
+    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchWriteOffs}(
         {login(), [done](Num) { done(); }}, failed);
 }
 
@@ -213,6 +213,6 @@ void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, con
         };
         ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
     };
-    SendOnce<Num>{.request = pending, .send = sendRequest, .findOnServer = findReversal}(
+    SendOnce<Num>{.request = pending, .send = sendRequest, .findResultOnServer = findReversal}(
         {login(), [done](Num) { done(); }}, failed);
 }

@@ -1,7 +1,7 @@
 #include "hotel/receivable/write_off.h"
 
 // Returns the open charges or payments, the oldest first.
-static QList<ArAccount> openEntries(QList<ArAccount> entries, bool isCharge)
+static QList<ArAccount> filterOpenEntries(QList<ArAccount> entries, bool isCharge)
 {
     entries.removeIf([=](const ArAccount &entry) {
         return entry.openAmount() == Money(0) || (entry.openAmount() > Money(0)) != isCharge;
@@ -11,8 +11,8 @@ static QList<ArAccount> openEntries(QList<ArAccount> entries, bool isCharge)
 }
 
 WriteOff::WriteOff(const QList<ArAccount> &entries)
-    : charges(openEntries(entries, true))
-    , payments(openEntries(entries, false))
+    : charges(filterOpenEntries(entries, true))
+    , payments(filterOpenEntries(entries, false))
     , arePaymentsUsed(payments.size())
     , coveredAmounts(charges.size(), 0)
 {}

@@ -24,7 +24,7 @@ QString StringHelper::between(const QString &text, QChar open, QChar close)
 
 namespace ReportUtil {
 
-bool isSimpleScript(const QString &definition)
+bool isScriptDefinition(const QString &definition)
 {
     return definition.trimmed().startsWith(QLatin1String("REPORT"), Qt::CaseInsensitive);
 }
@@ -128,7 +128,7 @@ std::optional<ReportParams> getParameters(const QString &design)
 
 std::optional<ParameterPrompt> parameterPrompt(const ReportCenter &report)
 {
-    const bool isScript = isSimpleScript(report.repDefine);
+    const bool isScript = isScriptDefinition(report.repDefine);
     const auto parameters = isScript ? getParametersForSimpleScript(report.repDefine) : getParameters(report.repDefine);
     if (!parameters)
         return {};
@@ -138,17 +138,17 @@ std::optional<ParameterPrompt> parameterPrompt(const ReportCenter &report)
 }
 
 // The fields of a report in an export file, in this order. When a file is imported, the times in it are ignored.
-static constexpr const char *fileFields[] = {"repCategory", "code",           "aliasCode",  "licCode",
-                                             "descript",    "descriptEn",     "remark",     "allowAppcode",
-                                             "listSplit",   "paramWin",       "isHalt",     "isDispatch",
-                                             "createUser",  "createDatetime", "modifyUser", "modifyDatetime"};
+static constexpr const char *exportFileFields[] = {"repCategory", "code",           "aliasCode",  "licCode",
+                                                   "descript",    "descriptEn",     "remark",     "allowAppcode",
+                                                   "listSplit",   "paramWin",       "isHalt",     "isDispatch",
+                                                   "createUser",  "createDatetime", "modifyUser", "modifyDatetime"};
 
 QString definitionToXml(const ReportCenter &report)
 {
     QString text;
     QXmlStreamWriter xml(&text);
     xml.writeStartElement(QLatin1String("report"));
-    for (const auto *field : fileFields)
+    for (const auto *field : exportFileFields)
         xml.writeAttribute(QLatin1String(field), valueToText(value(QVariant::fromValue(report), field)));
     xml.writeTextElement(QLatin1String("reportBody"), report.repDefine);
     xml.writeEndElement();
@@ -161,7 +161,7 @@ std::optional<ReportCenter> definitionFromXml(const QByteArray &file)
     if (!xml.readNextStartElement())
         return {};
     auto report = QVariant::fromValue(newHotelRecord<ReportCenter>());
-    for (const auto *field : fileFields)
+    for (const auto *field : exportFileFields)
         if (!QByteArrayView(field).endsWith("Datetime"))
             setValue(report, field, xml.attributes().value(QLatin1String(field)).toString());
     QString body = QStringLiteral("");

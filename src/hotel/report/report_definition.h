@@ -21,7 +21,7 @@ using ReportParams = QList<ReportParamDescriptor>;
 //     ... }
 namespace ReportUtil {
 
-bool isSimpleScript(const QString &definition);
+bool isScriptDefinition(const QString &definition);
 // Returns the statements between the braces of a script. They are separated by ";".
 QStringList scriptStatements(const QString &definition);
 ReportParams getParametersForSimpleScript(const QString &definition);

@@ -10,7 +10,7 @@ RECORDS(PageItem)
 namespace {
 
 // The names of the XML elements, in the order of PageItem::Kind.
-constexpr QLatin1String elements[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
+constexpr QLatin1String itemElementNames[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
 constexpr const char *landscape = "Landscape";
 
 PageItem readItem(QXmlStreamReader &xml, int kind)
@@ -35,7 +35,7 @@ PageItem readItem(QXmlStreamReader &xml, int kind)
 void writeItem(QXmlStreamWriter &xml, const PageItem &item)
 {
     static const PageItem defaults;
-    xml.writeStartElement(elements[item.kind]);
+    xml.writeStartElement(itemElementNames[item.kind]);
     for (const auto &field : RecordType::of<PageItem>().fields)
         if (const auto value = field.value(&item); value != field.value(&defaults))
             xml.writeAttribute(QLatin1String(field.name), value.toString());
@@ -71,11 +71,11 @@ std::optional<ReportPages> ReportPages::fromXml(const QString &text)
     while (xml.readNextStartElement()) {
         auto &items = report.pages[page++];
         while (xml.readNextStartElement()) {
-            const auto kind = std::find(std::begin(elements), std::end(elements), xml.name());
-            if (kind == std::end(elements))
+            const auto kind = std::find(std::begin(itemElementNames), std::end(itemElementNames), xml.name());
+            if (kind == std::end(itemElementNames))
                 xml.skipCurrentElement();
             else
-                items += readItem(xml, int(kind - std::begin(elements)));
+                items += readItem(xml, int(kind - std::begin(itemElementNames)));
         }
     }
     if (xml.hasError() || report.pageWidth <= 0 || report.pageHeight <= 0)

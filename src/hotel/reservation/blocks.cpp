@@ -11,7 +11,7 @@
 
 namespace {
 
-int maximumOption(QLatin1String item, int defaultValue)
+int limitFromOption(QLatin1String item, int defaultValue)
 {
     const int limit = int(optionValue("reserve", item).toDouble());
     return limit < 1 ? defaultValue : limit;
@@ -39,10 +39,11 @@ bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
 int maxNights(const RsvSrc &block, const FMasterDto &loaded)
 {
     const auto *savedBlock = findSavedBlock(block, loaded);
-    return qMax(maximumOption(StaticConst::MAX_LIVEDAY_ITEM, 90), savedBlock ? stayPeriodOf(*savedBlock).nights() : 0);
+    return qMax(limitFromOption(StaticConst::MAX_LIVEDAY_ITEM, 90),
+                savedBlock ? stayPeriodOf(*savedBlock).nights() : 0);
 }
 
-bool hasRatecodeChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
+bool haveRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
 {
     const auto rateFields = [](const FMasterDto &stay, const RsvSrc &block) {
         const auto &base = stay.masterBase;
@@ -60,7 +61,7 @@ bool hasRatecodeChanged(const FMasterDto &reservation, int index, const FMasterD
     });
 }
 
-int maxRooms() { return maximumOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
+int maxRooms() { return limitFromOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
 
 bool occupiesRoom(const QString &sta)
 {
@@ -224,7 +225,8 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto arrivalError = arrivalDateError(arrival),
                departureError = departureDateError(stayPeriodOf(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),
-               lengthError = rateKind.categoryFlag == '7' ? longStayError(int(arrival.daysTo(departure))) : QString();
+               lengthError =
+                   rateKind.categoryFlag == '7' ? longStayDurationError(int(arrival.daysTo(departure))) : QString();
     const struct
     {
         bool isInvalid;
@@ -242,11 +244,11 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},
-        {rateKind.partner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0,
+        {rateKind.requiredPartner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0,
          {"company", rateKind.profileType == 'A'   ? "group_not_null"
                      : rateKind.profileType == 'C' ? "treaty_cmp_not_null"
                                                    : "zhongjie_not_null"}},
-        {rateKind.partner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
+        {rateKind.requiredPartner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
         {rateKind.priceUnit == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},

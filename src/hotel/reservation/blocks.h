@@ -54,7 +54,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
 int maxNights(const RsvSrc &block, const FMasterDto &loaded);
 int maxRooms();
 // Whether the rate code, category, arrival or payer of the block has changed since it was saved.
-bool hasRatecodeChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded);
+bool haveRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded);
 
 // Returns the reservation with the dates, room type and rate of one block, for functions that work on a stay.
 FMasterDto blockAsStay(const FMasterDto &reservation, int index);

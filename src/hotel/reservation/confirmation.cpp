@@ -2,7 +2,7 @@
 
 #include "hotel/reservation/blocks.h"
 
-FMasterDto withSingleRoomData(const FMasterDto &reservation)
+FMasterDto withDataOfOnlyRoom(const FMasterDto &reservation)
 {
     const auto &sta = reservation.masterBase.sta;
     QList<const FMasterDto *> rooms;

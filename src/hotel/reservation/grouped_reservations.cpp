@@ -85,7 +85,8 @@ QVariantList setDetailGrid(const QVariantList &rows)
     return groups;
 }
 
-QVariantList filterByStatus(const QVariantList &reservations, const QString &reservationSta, const QString &roomSta)
+QVariantList filterReservationsByStatus(const QVariantList &reservations, const QString &reservationSta,
+                                        const QString &roomSta)
 {
     QVariantList matches;
     for (const auto &reservation : reservations) {

@@ -41,7 +41,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
         setBookingMember(reservation, member);
         reservation.masterGuest.name2 = member.name;
-        base.setCard(member.cardNo, member.innerCardNo.toDouble());
+        base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
         assignNonEmptyValue(base.salesman, member.salesman);
     } else if (const auto company = value(selection, "companyDto"); company.isValid()) {
         category = fieldText(company, "rateCodeCateGory");

@@ -4,7 +4,7 @@
 
 #include "moc_rooms.cpp"
 
-RECORDS(RoomLine)
+RECORDS(RoomInputLine)
 
 RoomQueryDto freeRoomsQuery(const ResrvListDto &room)
 {
@@ -48,7 +48,7 @@ QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
     reserved = reserved.mid(0, numbersToAssign.size());
     for (qsizetype i = 0; i < reserved.size(); ++i)
         reserved[i].rmno = numbersToAssign[i];
-    return toServerFormat(reserved);
+    return removeTemporaryRoomIds(reserved);
 }
 
 QList<ResrvListDto> SelectedRooms::withNumbersRemoved() const
@@ -90,7 +90,7 @@ QList<ResrvListDto> SelectedRooms::readyForCheckIn() const
     return readyRooms;
 }
 
-QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms)
+QList<ResrvListDto> removeTemporaryRoomIds(QList<ResrvListDto> rooms)
 {
     for (auto &room : rooms)
         if (room.id < 0)
@@ -112,7 +112,8 @@ static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
     return isInSameBlock(line, room) && line.rmno == room.rmno && (!line.rmno.isEmpty() || line.name == room.name);
 }
 
-QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker)
+QList<RoomInputLine> updateRoomLines(const QList<RoomInputLine> &lines, QList<ResrvListDto> rooms,
+                                     const QString &booker)
 {
     const auto bookers = multiRoomBookers(rooms, booker) << QString();
     std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
@@ -126,18 +127,18 @@ QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto
                 found[i] = *room;
                 rooms.erase(room);
             }
-    QList<RoomLine> updated;
+    QList<RoomInputLine> updated;
     int lastLineNumber = 0;
     for (qsizetype i = 0; i < lines.size(); ++i) {
         lastLineNumber = std::max(lastLineNumber, lines[i].line);
         if (!found[i])
             continue;
         const auto &name = found[i]->name;
-        updated << RoomLine{*found[i], lines[i].line,
-                            name == lines[i].name ? lines[i].isNamed : name != booker && !bookers.contains(name)};
+        updated << RoomInputLine{*found[i], lines[i].line,
+                                 name == lines[i].name ? lines[i].isNamed : name != booker && !bookers.contains(name)};
     }
     for (const auto &room : rooms)
-        updated << RoomLine{room, ++lastLineNumber, !bookers.contains(room.name)};
+        updated << RoomInputLine{room, ++lastLineNumber, !bookers.contains(room.name)};
     return updated;
 }
 

@@ -19,7 +19,7 @@ struct SelectedRooms
     bool isWholeReservation = false; // all rooms are selected, and none has checked in
     int cancelledCount = 0;          // cancelled rooms of the whole reservation
 
-    QStringList names() const { return {reservation->displayName()}; }
+    QStringList names() const { return {reservation->roomAndGuestName()}; }
     // Returns the selected rooms whose stays have this status.
     QList<ResrvListDto> withStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.
@@ -43,10 +43,10 @@ struct SelectedRooms
 RoomQueryDto freeRoomsQuery(const ResrvListDto &room);
 
 // Removes the negative ids with which lists identify rooms that have no record yet.
-QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms);
+QList<ResrvListDto> removeTemporaryRoomIds(QList<ResrvListDto> rooms);
 
 // A line of the list in which the user types room numbers and guests.
-struct RoomLine : ResrvListDto
+struct RoomInputLine : ResrvListDto
 {
     Q_GADGET
     FIELD(int, line)     // identifies the line, even if the room gets a record or loses it
@@ -54,7 +54,8 @@ struct RoomLine : ResrvListDto
 };
 // Updates the lines with the server's current `rooms`. Each room stays in its line, so that the user can type on
 // without looking. New rooms are added at the end, in the order in which they got a number or a guest.
-QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker);
+QList<RoomInputLine> updateRoomLines(const QList<RoomInputLine> &lines, QList<ResrvListDto> rooms,
+                                     const QString &booker);
 
 // Returns the names of guests who are entered for several rooms of the same reservation, although they can only stay in
 // one. If a room has no name, the name of the `booker` counts.

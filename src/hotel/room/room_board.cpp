@@ -32,7 +32,7 @@ const struct
 {
     const char *name, *description;
     QString RoomStaClass::*colour;
-} states[] = {
+} stateAppearances[] = {
     {"cleanName", "board_legend_0", &RoomStaClass::cleanBottom},
     {"dirtyName", "board_legend_1", &RoomStaClass::dirtyBottom},
     {"inCleanName", "board_legend_2", &RoomStaClass::inCleanRoomBottom},
@@ -56,11 +56,11 @@ RoomBoard::RoomState RoomBoard::stateOf(const Room &room)
     return isDirty ? VacantDirty : room.roomSta == u"I" ? Inspected : VacantClean;
 }
 
-const char *RoomBoard::shortNameKey(RoomState state) { return states[state].name; }
+const char *RoomBoard::shortNameKey(RoomState state) { return stateAppearances[state].name; }
 
-const char *RoomBoard::descriptionKey(RoomState state) { return states[state].description; }
+const char *RoomBoard::descriptionKey(RoomState state) { return stateAppearances[state].description; }
 
-const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
+const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
 {
     static const QList<RoomFlag> roomProperties{
         {"cleanRm", nullptr,
@@ -94,7 +94,7 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
 quint32 RoomBoard::flagBits(const Room &room)
 {
     quint32 bits = 0, bit = 1;
-    for (const auto &flag : roomFlags()) {
+    for (const auto &flag : allRoomFlags()) {
         if (flag.isSet(room))
             bits |= bit;
         bit <<= 1;
@@ -138,7 +138,7 @@ const QList<RoomBoard::StateFilterButton> &RoomBoard::stateFilterButtons()
 
 std::optional<quint32> RoomBoard::stateColour(const RoomStaClass &look, RoomState state)
 {
-    return StringUtils::parseColour(look.*states[state].colour);
+    return StringUtils::parseColour(look.*stateAppearances[state].colour);
 }
 
 bool RoomBoard::Filter::isSelected(const QString &category) const
@@ -170,8 +170,8 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
             return room.feature.split(u',').contains(item.code);
         if (item.category == CardLevel)
             return room.isMember == item.code;
-        for (qsizetype i = 0; i < roomFlags().size(); ++i)
-            if (item.code == QLatin1String(roomFlags()[i].code))
+        for (qsizetype i = 0; i < allRoomFlags().size(); ++i)
+            if (item.code == QLatin1String(allRoomFlags()[i].code))
                 return bool(flagBits >> i & 1);
         return false;
     };

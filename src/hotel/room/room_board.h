@@ -19,8 +19,8 @@ struct RoomFlag
     const char *icon; // icon on the tile; null if the tile has none for this property
     bool (*isSet)(const RealTimeRoomSta &room);
 };
-const QList<RoomFlag> &roomFlags();
-// Returns a bit for each property in roomFlags() that the room has. The lowest bit is for the first property.
+const QList<RoomFlag> &allRoomFlags();
+// Returns a bit for each property in allRoomFlags() that the room has. The lowest bit is for the first property.
 quint32 flagBits(const RealTimeRoomSta &room);
 
 // Returns the properties that the user can filter by, as maps with `code` and `descript`.

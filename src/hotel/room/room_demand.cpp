@@ -59,7 +59,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
         bool isBusinessDateRefreshed = false, isSaveImpossible = false;
         QStringList errors;
     };
-    const auto addedTimes = addedPeriods(stay.masterBase, current.masterBase);
+    const auto addedTimes = additionalRoomPeriods(stay.masterBase, current.masterBase);
     if (addedTimes.isEmpty() && additionalRoomDemand(stay, current).isEmpty())
         return done({}, false);
     const auto progress = std::make_shared<Progress>();
@@ -124,7 +124,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
             checkRoomTypes(days);
             addResult(fault);
         };
-        StayDesk::loadMainStay(
+        StayDesk::loadMainGuestStay(
             current,
             {login,
              [finishRoomCheck](const FMasterDto &shared) { finishRoomCheck(StayDesk::roomOccupancyPeriod(shared)); }},

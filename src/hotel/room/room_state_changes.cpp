@@ -40,16 +40,16 @@ void RoomChanges::send(const RoomStateChange &change, const QStringList &rooms, 
     struct Progress
     {
         qsizetype pending;
-        QStringList refused;
+        QStringList refusalTexts;
     };
     const QByteArray mode = change.mode;
     const bool sendsAllRoomsTogether = mode == "C";
     const auto progress = std::make_shared<Progress>(Progress{sendsAllRoomsTogether ? 1 : rooms.size(), {}});
     const auto finishRoom = [progress, done](const QString &refusal) {
         if (!refusal.isEmpty())
-            progress->refused << refusal;
+            progress->refusalTexts << refusal;
         if (--progress->pending == 0)
-            done(progress->refused.join(u'\n'));
+            done(progress->refusalTexts.join(u'\n'));
     };
     auto *login = UserManager::sessionContext();
     const auto finishSuccessfully = [&] { return Callback<>{login, [finishRoom] { finishRoom({}); }}; };
@@ -60,7 +60,7 @@ void RoomChanges::send(const RoomStateChange &change, const QStringList &rooms, 
     namespace Service = FRoomFacadeService;
     // After a room was closed, checks whether a guest is expected in it during that time. If so, the user is told to
     // find another room for the guest.
-    const auto findExpectedGuests = [&, captionKey = change.selectionTextKey](const QString &room) {
+    const auto findExpectedGuests = [&, captionKey = change.selectedRoomsTextKey](const QString &room) {
         return Callback<>{
             login, [=] {
                 const auto checkArrivals = [=](RoomToopTip tip) {

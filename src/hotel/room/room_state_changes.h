@@ -9,8 +9,8 @@ struct RoomStateChange
 {
     const char *mode; // "C", "JO" ...
     const char *permission;
-    const char *buttonTextKey;    // text key of the button
-    const char *selectionTextKey; // text key of the label before the selected rooms
+    const char *buttonTextKey;        // text key of the button
+    const char *selectedRoomsTextKey; // text key of the label before the selected rooms
     enum RequiredInput { Nothing, Housekeeper, Period, Reason, NextState } requiredInput = Nothing;
     // Returns whether the command can be used for a room. Null if it can be used for all rooms.
     bool (*isApplicable)(const RealTimeRoomSta &room) = nullptr;

@@ -10,7 +10,7 @@ struct TextColumn
 {
     int from, width;
 };
-constexpr TextColumn roomsColumn{0, 8}, soldColumn{8, 8}, openColumn{16, 1}, quotaColumn{53, 1};
+constexpr TextColumn roomsColumn{0, 8}, soldColumn{8, 8}, openFlagColumn{16, 1}, quotaFlagColumn{53, 1};
 
 QString weekdayField(int day, const char *suffix = "") { return u'w' + QString::number(day) + QLatin1String(suffix); }
 
@@ -32,9 +32,9 @@ int roomsForShare(int rooms, const QString &share)
 
 std::optional<QuotaDay> QuotaDay::parse(const QString &text)
 {
-    if (readColumn(text, quotaColumn) != u'T')
+    if (readColumn(text, quotaFlagColumn) != u'T')
         return {};
-    const auto openText = readColumn(text, openColumn);
+    const auto openText = readColumn(text, openFlagColumn);
     bool hasRooms = false, hasSold = false;
     QuotaDay day{readColumn(text, roomsColumn).toInt(&hasRooms), readColumn(text, soldColumn).toInt(&hasSold),
                  openText != u'F'};
@@ -44,14 +44,14 @@ std::optional<QuotaDay> QuotaDay::parse(const QString &text)
 
 QString QuotaDay::toText() const
 {
-    QString text(quotaColumn.from + quotaColumn.width, u' ');
+    QString text(quotaFlagColumn.from + quotaFlagColumn.width, u' ');
     const auto writeColumn = [&](TextColumn column, const QString &value) {
         text.replace(column.from, column.width, value.leftJustified(column.width));
     };
     writeColumn(roomsColumn, QString::number(rooms));
     writeColumn(soldColumn, QString::number(soldRooms));
-    writeColumn(openColumn, isOpen ? "T" : "F");
-    writeColumn(quotaColumn, "T");
+    writeColumn(openFlagColumn, isOpen ? "T" : "F");
+    writeColumn(quotaFlagColumn, "T");
     return text;
 }
 
@@ -72,7 +72,7 @@ std::optional<QList<QDate>> parseQuotaDates(const QString &text)
     return dates;
 }
 
-QString QuotaInput::priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
+QString QuotaInput::joinPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
 {
     const auto ruleText = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
     return ruleText == u"|" ? QString() : ruleText;
@@ -82,7 +82,8 @@ QVariantMap QuotaInput::toWeekdays(const QVariant &quota)
 {
     auto days = toMap(quota);
     for (int day = 0; day < 7; ++day)
-        days[weekdayField(day)] = priceRule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
+        days[weekdayField(day)] =
+            joinPriceRule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
     return days;
 }
 
@@ -123,7 +124,7 @@ QString quotaText(const QVariant &quota, int day)
     return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
 }
 
-QVariantList groupActivities(const QVariantList &activities)
+QVariantList buildActivityTree(const QVariantList &activities)
 {
     QVariantList tree;
     QHash<QString, qsizetype> groupRows;

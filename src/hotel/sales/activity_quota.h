@@ -45,7 +45,7 @@ struct QuotaInput
     QVariantMap weekdays;
 
     // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
-    static QString priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
+    static QString joinPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
     // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdays`.
     static QVariantMap toWeekdays(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.
@@ -59,4 +59,4 @@ QString quotaText(const QVariant &quota, int day);
 
 // Converts a list of promotions to a tree. Promotions that belong to the same group become the children of a row for
 // that group.
-QVariantList groupActivities(const QVariantList &activities);
+QVariantList buildActivityTree(const QVariantList &activities);

@@ -11,7 +11,7 @@ static T toHotelRecord(QVariantMap row)
     return record;
 }
 
-static QVariantMap addRoomType(QVariantMap row, const QVariant &rmtype)
+static QVariantMap addRoomTypeFields(QVariantMap row, const QVariant &rmtype)
 {
     row.insert({{"rmtype", value(rmtype, "rmtype")}, {"rmclass", value(rmtype, "rmclass")}});
     return row;
@@ -23,7 +23,7 @@ QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
 {
     QList<ChannelRmtypeLog> records;
     for (const auto &rmtype : rmtypes)
-        records << toHotelRecord<ChannelRmtypeLog>(addRoomType(commonFields, rmtype));
+        records << toHotelRecord<ChannelRmtypeLog>(addRoomTypeFields(commonFields, rmtype));
     return records;
 }
 
@@ -32,7 +32,7 @@ QList<ChannelItemLog> Allotment::ratecodeRecords() const
     QList<ChannelItemLog> records;
     for (const auto &rmtype : rmtypes)
         for (const auto &ratecode : ratecodes) {
-            auto row = addRoomType(commonFields, rmtype);
+            auto row = addRoomTypeFields(commonFields, rmtype);
             row.insert({{"ratecode", value(ratecode, "code")}, {"ratecodeCategory", value(ratecode, "category")}});
             records << toHotelRecord<ChannelItemLog>(row);
         }

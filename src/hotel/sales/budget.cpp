@@ -24,7 +24,7 @@ BudgetEnter BudgetEnter::forCurrentHotel()
     return item;
 }
 
-BudgetEnter BudgetDto::toCustomValue(const QString &period, QByteArrayView field) const
+BudgetEnter BudgetDto::createCustomItemRecord(const QString &period, QByteArrayView field) const
 {
     auto record = BudgetEnter::forCurrentHotel();
     record.budgetDate = period;
@@ -35,7 +35,7 @@ BudgetEnter BudgetDto::toCustomValue(const QString &period, QByteArrayView field
     return record;
 }
 
-Budget BudgetDto::toReportValue(const QString &period, QByteArrayView field) const
+Budget BudgetDto::createReportItemRecord(const QString &period, QByteArrayView field) const
 {
     Budget record;
     record.hotelGroupId = UserManager::getHotelGroupId();

@@ -52,10 +52,10 @@ struct BudgetDto : Record
 
     Money total() const;
     bool isCustomItem() const { return category == u"custom"; }
-    // Return the record that saves one of the values. `field` is its name, such as "value3". toCustomValue() is for
-    // items that the hotel has defined, and toReportValue() for items of the daily report.
-    BudgetEnter toCustomValue(const QString &period, QByteArrayView field) const;
-    Budget toReportValue(const QString &period, QByteArrayView field) const;
+    // Return the record that saves one of the values. `field` is its name, such as "value3". createCustomItemRecord()
+    // is for items that the hotel has defined, and createReportItemRecord() for items of the daily report.
+    BudgetEnter createCustomItemRecord(const QString &period, QByteArrayView field) const;
+    Budget createReportItemRecord(const QString &period, QByteArrayView field) const;
 };
 
 struct BudgetEnterItemDto : Record

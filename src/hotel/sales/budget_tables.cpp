@@ -2,12 +2,12 @@
 
 QString budgetSheetName(const QDate &month, const QString &item) { return month.toString("yyyyMM") + ' ' + item; }
 
-QString budgetPeriod(const QString &sheet, const QByteArray &field)
+QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field)
 {
     return sheet.section(u' ', 0, 0) + QString::fromLatin1(field.mid(int(qstrlen("value")))).rightJustified(2, u'0');
 }
 
-QList<BudgetEnterItemDto> budgetParents(const QList<BudgetEnterDto> &tree)
+QList<BudgetEnterItemDto> possibleBudgetParents(const QList<BudgetEnterDto> &tree)
 {
     QList<BudgetEnterItemDto> items;
     for (const auto &branch : tree)

@@ -10,7 +10,7 @@
 QString budgetSheetName(const QDate &month, const QString &item);
 // Returns the period that a column stands for. For example, the field "value3" in the table "2026" is March 2026, so
 // the result is "202603".
-QString budgetPeriod(const QString &sheet, const QByteArray &field);
+QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field);
 
 // Returns the items that can contain other items, in the order of the tree.
-QList<BudgetEnterItemDto> budgetParents(const QList<BudgetEnterDto> &tree);
+QList<BudgetEnterItemDto> possibleBudgetParents(const QList<BudgetEnterDto> &tree);

@@ -34,7 +34,7 @@ static QDateTime dateOf(const QVariant &row)
 
 static bool isClosed(const QVariant &row) { return value(row, "isCloseFlag") == QVariant("T"); }
 
-QList<RPVo> onlineAvailability(const QVariantList &rows)
+QList<RPVo> onlineAvailabilityCalendar(const QVariantList &rows)
 {
     QList<RPVo> days;
     for (const auto &row : rows) {
@@ -50,7 +50,7 @@ QList<RPVo> onlineAvailability(const QVariantList &rows)
     return days;
 }
 
-QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDateTime &begin, const QDateTime &end,
+QList<RoomDailyDto> createAvailabilityRecords(const QVariant &product, const QDateTime &begin, const QDateTime &end,
                                               bool isSaleStop, const QVariantMap &weekdays)
 {
     QList<RoomDailyDto> records;

@@ -97,6 +97,6 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
         LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, handleFailure});
     };
     LoginFacadeService::loginCenter(credentials.userCode, credentials.password, serverHotelCode(credentials.hotelCode),
-                                    LoginConstant::LOGIN_TYPE_HOTEL, credentials.passwordMode, {owner, logInWithToken},
-                                    {owner, handleFailure});
+                                    LoginConstant::LOGIN_TYPE_HOTEL, credentials.authenticationMode,
+                                    {owner, logInWithToken}, {owner, handleFailure});
 }

@@ -27,8 +27,8 @@ struct Credentials
 {
     QString userCode;
     QString password;
-    QString hotelCode;                          // code of the hotel; a part after ":" isn't sent to the server
-    QString passwordMode = QStringLiteral("0"); // "1" if the user has scanned a QR code instead
+    QString hotelCode;                                // code of the hotel; a part after ":" isn't sent to the server
+    QString authenticationMode = QStringLiteral("0"); // "1" if the user has scanned a QR code instead
 };
 
 // An error that is shown in the login form. If the connection was lost, the login may still succeed with another URL of

@@ -4,18 +4,19 @@
 
 namespace QrCode {
 
-LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId)
+LoginStep nextLoginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId)
 {
     static const QHash<QString, LoginStep> steps{
-        {"new", LoginStep::Wait},          {"scan", LoginStep::Scanned},  {"error", LoginStep::Message},
-        {"authFailed", LoginStep::NoUser}, {"success", LoginStep::LogIn},
+        {"new", LoginStep::Wait},          {"scan", LoginStep::Scanned},
+        {"error", LoginStep::ShowMessage}, {"authFailed", LoginStep::AuthenticationFailed},
+        {"success", LoginStep::LogIn},
     };
     if (!status || status->qrcodeId != shownCodeId)
         return LoginStep::Wait;
     return status->resultCode == 1006 ? LoginStep::Expired : steps.value(status->status, LoginStep::Unknown);
 }
 
-LinkStep linkStep(const std::optional<VyFansPolling> &status)
+LinkStep nextLinkStep(const std::optional<VyFansPolling> &status)
 {
     static const QHash<QString, LinkStep> steps{
         {"", LinkStep::Wait},         {"1304", LinkStep::Wait},    {"0", LinkStep::Linked},

@@ -31,20 +31,20 @@ inline constexpr Remote<QRCodeRSDto(HotelIds, QString server, QString user)> get
     destination, "getMobileLoginQRCode"};
 } // namespace VyFansMainFacadeService
 
-// For screens that show a QR code, and ask the server every second whether the user has scanned it. loginStep() and
-// linkStep() return the next step after each reply.
+// For screens that show a QR code, and ask the server every second whether the user has scanned it. nextLoginStep() and
+// nextLinkStep() return the next step after each reply.
 namespace QrCode {
 
 enum class LoginStep {
-    Wait,    // poll again
-    Scanned, // hide the code and poll again
-    Message, // show the reply's message and poll again
-    Unknown, // show an error and poll again
-    Expired, // offer a new code
-    NoUser,  // show the password field again
-    LogIn    // log in with the reply's `userCode` and the shift `selectCashier`
+    Wait,                 // poll again
+    Scanned,              // hide the code and poll again
+    ShowMessage,          // show the reply's message and poll again
+    Unknown,              // show an error and poll again
+    Expired,              // offer a new code
+    AuthenticationFailed, // show the password field again
+    LogIn                 // log in with the reply's `userCode` and the shift `selectCashier`
 };
-LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId);
+LoginStep nextLoginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId);
 constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expired; }
 
 enum class LinkStep {
@@ -55,7 +55,7 @@ enum class LinkStep {
     Failed,
     NoReply // the reply was empty
 };
-LinkStep linkStep(const std::optional<VyFansPolling> &status);
+LinkStep nextLinkStep(const std::optional<VyFansPolling> &status);
 
 // Delays before the next request: after a reply, and after a failed request.
 inline constexpr std::chrono::seconds pollInterval{1}, pollIntervalAfterFault{5};

@@ -15,8 +15,8 @@ std::unique_ptr<QObject> contextObject;
 
 const bool sessionHooksInstalled = [] {
     Service::hotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
-    localUser = [] {
-        return LocalUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
+    loggedInUser = [] {
+        return LoggedInUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
     };
     Service::userHeaderText = [] { return sessionData.user ? toJson(sessionData.simpleUserDto()) : QString(); };
     return true;
@@ -89,7 +89,7 @@ void clearUserManager()
     Service::endSession();
 }
 
-bool isLocked() { return sessionData.user && Service::session_invalid; }
+bool isSessionLocked() { return sessionData.user && Service::session_invalid; }
 
 void setBizDate(const QDateTime &date, const QString &text)
 {

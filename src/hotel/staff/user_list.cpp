@@ -2,7 +2,7 @@
 
 #include "moc_user_list.cpp"
 
-RECORDS(UserSynDto, UserEntry)
+RECORDS(UserSynDto, UserWithRoles)
 
 QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel)
 {

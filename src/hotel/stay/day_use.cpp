@@ -20,7 +20,7 @@ int DayUseShow::minutesUntilDeparture(const QVariant &row, const QDateTime &now)
     return int(std::ceil(DateUtils::minutesDifference(now, value(row, "dep").toDateTime())));
 }
 
-QVariantList DayUseShow::filterDue(const QVariantList &rows, const QDateTime &now, const QString &minutesText)
+QVariantList DayUseShow::filterDueStays(const QVariantList &rows, const QDateTime &now, const QString &minutesText)
 {
     bool isNumber;
     const double minutes = minutesText.toDouble(&isNumber);
@@ -49,7 +49,7 @@ void DayUseShow::getDayUseRoomList()
     auto *owner = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
     const auto updateDueStays = [this](const QVariantList &rows) {
-        dueStays = filterDue(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
+        dueStays = filterDueStays(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
         QSet<qint64> stays;
         for (const auto &row : std::as_const(dueStays))
             stays << value(row, "masterId").toLongLong();

@@ -21,7 +21,7 @@ public:
 
     // Returns whole minutes, negative if the stay is overdue.
     static int minutesUntilDeparture(const QVariant &row, const QDateTime &now);
-    static QVariantList filterDue(const QVariantList &rows, const QDateTime &now, const QString &minutesText);
+    static QVariantList filterDueStays(const QVariantList &rows, const QDateTime &now, const QString &minutesText);
 
 Q_SIGNALS:
     void dueStaysChanged();

@@ -10,7 +10,7 @@
 
 namespace {
 
-QDate dayOf(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
+QDate dateInField(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
 
 int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
@@ -23,12 +23,16 @@ namespace FrontDesk {
 
 DailyList homeScreenList = DueToArrive;
 
-DeskDates DeskDates::current() { return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()}; }
+CalendarAndBusinessDate CalendarAndBusinessDate::current()
+{
+    return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()};
+}
 
-QVariantList filterRows(DailyList list, const QVariantList &rows, const DeskDates &days, bool withPreviousDay)
+QVariantList filterDailyListRows(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
+                                 bool withPreviousDay)
 {
     const auto belongsToList = [&](const QVariant &row) {
-        const auto arrival = dayOf(row, "arr"), departure = dayOf(row, "dep");
+        const auto arrival = dateInField(row, "arr"), departure = dateInField(row, "dep");
         const auto status = value(row, "sta").toString();
         switch (list) {
         case DueToArrive:
@@ -53,7 +57,7 @@ QVariantList filterRows(DailyList list, const QVariantList &rows, const DeskDate
     return shown;
 }
 
-int countEntries(DailyList list, const QVariantList &rows)
+int countRoomsOrStays(DailyList list, const QVariantList &rows)
 {
     if (list != DueToArrive)
         return int(rows.size());
@@ -61,23 +65,23 @@ int countEntries(DailyList list, const QVariantList &rows)
                            [](int sum, const QVariant &row) { return sum + roomCount(row); });
 }
 
-int previousDayRoomCount(const QVariantList &arrivals, const DeskDates &days)
+int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndBusinessDate &days)
 {
     if (days.today <= days.businessDate)
         return 0;
     return std::accumulate(arrivals.begin(), arrivals.end(), 0, [&](int sum, const QVariant &row) {
-        return dayOf(row, "arr") == days.businessDate ? sum + roomCount(row) : sum;
+        return dateInField(row, "arr") == days.businessDate ? sum + roomCount(row) : sum;
     });
 }
 
-QVariantList withoutPreviousDay(QVariantList arrivals, const DeskDates &days)
+QVariantList withoutYesterdaysArrivals(QVariantList arrivals, const CalendarAndBusinessDate &days)
 {
     if (days.today > days.businessDate)
-        arrivals.removeIf([&](const QVariant &row) { return dayOf(row, "arr") == days.businessDate; });
+        arrivals.removeIf([&](const QVariant &row) { return dateInField(row, "arr") == days.businessDate; });
     return arrivals;
 }
 
-QDateTime latestArrival(const QVariantList &rows)
+QDateTime latestArrivalTime(const QVariantList &rows)
 {
     QDateTime latestDate;
     for (const auto &row : rows)
@@ -86,14 +90,14 @@ QDateTime latestArrival(const QVariantList &rows)
     return latestDate;
 }
 
-QString earlyCheckInQuestion(const QDate &arrival, const DeskDates &days)
+QString earlyCheckInQuestion(const QDate &arrival, const CalendarAndBusinessDate &days)
 {
     return arrival.isValid() && arrival > days.today
                ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(arrival.startOfDay()))
                : QString();
 }
 
-QString notExpectedMessage(const QString &guestName, const QString &sta)
+QString noLongerExpectedMessage(const QString &guestName, const QString &sta)
 {
     return LanguageUtil::getMessage(Language::text("stay_not_expected"), guestName,
                                     stayStatusText(QVariantMap{{"sta", sta}}).toString());
@@ -113,14 +117,14 @@ QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now)
 
 // Compares the ID numbers, or else the names. A citizen's ID number never changes, but a renewed passport has another
 // one.
-static bool isFullMatch(const MasterGuest &booked, const MasterGuest &guest)
+static bool hasSameIdNoOrName(const MasterGuest &booked, const MasterGuest &guest)
 {
     if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthDateFromIdNo(guest).isValid()))
         return booked.idNo == guest.idNo;
     return MasterUtil::isSameName(booked, guest);
 }
 
-static bool isPartialMatch(const MasterGuest &booked, const MasterGuest &guest)
+static bool hasPartialNameMatch(const MasterGuest &booked, const MasterGuest &guest)
 {
     return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPartialName(booked, guest);
 }
@@ -136,13 +140,13 @@ QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantLi
         });
         return stays;
     };
-    const auto fullMatches = findMatches(isFullMatch);
-    return fullMatches.isEmpty() ? findMatches(isPartialMatch) : fullMatches;
+    const auto fullMatches = findMatches(hasSameIdNoOrName);
+    return fullMatches.isEmpty() ? findMatches(hasPartialNameMatch) : fullMatches;
 }
 
-bool isArrivalOverdue(const QVariant &row, const DeskDates &days)
+bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days)
 {
-    const auto arrival = dayOf(row, "arr");
+    const auto arrival = dateInField(row, "arr");
     return arrival.isValid() && arrival < days.today;
 }
 
@@ -190,7 +194,7 @@ QVariant stayStatusText(const QVariant &row)
     static const QHash<QString, QString> names{
         {StaySta::RESERVED, "resrv_sta_reserved"},   {StaySta::IN_HOUSE, "resrv_sta_in_house"},
         {StaySta::CANCELLED, "resrv_sta_cancelled"}, {StaySta::NO_SHOW, "resrv_sta_no_show"},
-        {StaySta::CHECKED_OUT, "resrv_sta_left"},    {StaySta::SUSPENDED, "resrv_sta_left"},
+        {StaySta::CHECKED_OUT, "resrv_sta_left"},    {StaySta::LEFT_ACCOUNT_OPEN, "resrv_sta_left"},
         {StaySta::DEPARTED, "resrv_sta_left"}};
     const auto stay = value(row, "masterBase");
     const auto code = value(stay.isValid() ? stay : row, "sta").toString();

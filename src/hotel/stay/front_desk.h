@@ -8,8 +8,8 @@
 struct FMasterDto;
 struct MasterBase;
 
-// Today's lists of the front desk. filterRows() selects the rows that belong to a list. They change at midnight, even
-// if the server hasn't sent new rows.
+// Today's lists of the front desk. filterDailyListRows() selects the rows that belong to a list. They change at
+// midnight, even if the server hasn't sent new rows.
 namespace FrontDesk {
 
 enum DailyList { DueToArrive, DueToLeave, Arrived, Departed };
@@ -19,32 +19,33 @@ inline constexpr int listCount = 4;
 extern DailyList homeScreenList;
 
 // The calendar day and the business date, which differ between midnight and the night audit.
-struct DeskDates
+struct CalendarAndBusinessDate
 {
     QDate today, businessDate;
-    static DeskDates current();
+    static CalendarAndBusinessDate current();
 };
 
 // `withPreviousDay`: between midnight and the night audit, also returns yesterday's arrivals, because yesterday is
 // still the business date.
-QVariantList filterRows(DailyList list, const QVariantList &rows, const DeskDates &days, bool withPreviousDay = true);
+QVariantList filterDailyListRows(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
+                                 bool withPreviousDay = true);
 // Counts rooms in the list of arrivals, and stays in the others.
-int countEntries(DailyList list, const QVariantList &rows);
+int countRoomsOrStays(DailyList list, const QVariantList &rows);
 // Between midnight and the night audit, counts the rooms that were expected yesterday. Returns 0 at other times.
-int previousDayRoomCount(const QVariantList &arrivals, const DeskDates &days);
-QVariantList withoutPreviousDay(QVariantList arrivals, const DeskDates &days);
-QDateTime latestArrival(const QVariantList &rows);
+int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndBusinessDate &days);
+QVariantList withoutYesterdaysArrivals(QVariantList arrivals, const CalendarAndBusinessDate &days);
+QDateTime latestArrivalTime(const QVariantList &rows);
 // Returns a question for the user if the guest wants to check in before the day of arrival; empty otherwise.
-QString earlyCheckInQuestion(const QDate &arrival, const DeskDates &days);
+QString earlyCheckInQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);
 // Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
-QString notExpectedMessage(const QString &guestName, const QString &sta);
+QString noLongerExpectedMessage(const QString &guestName, const QString &sta);
 // For a form that was opened before midnight: the guest may have been told another departure or price than the stay has
 // now. Returns a question for the user in this case; empty otherwise.
 QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now);
 // Finds out whether guests who came without a reservation have one after all. Returns the reserved stays that may
 // belong to them. Document numbers are compared first, then names. Partial names only count if no whole name matches.
 QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantList &reserved);
-bool isArrivalOverdue(const QVariant &row, const DeskDates &days);
+bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days);
 
 // Texts for the columns of the lists.
 QString stayPeriodText(const QVariant &row); // such as "12-23/12-25"

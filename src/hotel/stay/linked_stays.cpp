@@ -10,7 +10,7 @@
 
 RECORDS(BatchModifyDto)
 
-static BatchModifyDto createBatchRow(const FMasterDto &stay)
+static BatchModifyDto createBatchChangeRow(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     BatchModifyDto row;
@@ -25,7 +25,7 @@ static BatchModifyDto createBatchRow(const FMasterDto &stay)
 
 QList<BatchModifyDto> BatchModifyDto::fromLinkedStays(const FMasterDto &stay)
 {
-    QList<BatchModifyDto> rows{createBatchRow(stay)};
+    QList<BatchModifyDto> rows{createBatchChangeRow(stay)};
     for (const auto &sharer : stay.masterLiveList)
         rows[0].name += u'/' + sharer.masterGuest.name;
     for (const auto &other : stay.masterLinkList) {
@@ -34,7 +34,7 @@ QList<BatchModifyDto> BatchModifyDto::fromLinkedStays(const FMasterDto &stay)
             (base.sta != StaySta::IN_HOUSE && base.sta != StaySta::RESERVED))
             continue;
         if (other.isMainGuest()) {
-            rows.append(createBatchRow(other));
+            rows.append(createBatchChangeRow(other));
             continue;
         }
         for (auto &row : rows)
@@ -67,7 +67,7 @@ QString BatchStayChange::changeError(const FMasterDto &stay) const
     if (const auto dateError = pastDepartureError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
         return dateError;
     if (rate.categoryFlag == '7' && dep.isValid())
-        return longStayError(StayPeriod{base.arr, base.dep}.nights());
+        return longStayDurationError(StayPeriod{base.arr, base.dep}.nights());
     const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();
     return lacksReason ? "houseprice_modify_choice_reason" : "";
 }

@@ -13,28 +13,28 @@ namespace MivoUtil {
 
 namespace {
 
-struct OptionDefault
+struct FieldDefaultOption
 {
     const char *catalog;
     QLatin1String item;
     QString &field;
 };
 
-void applyDefaults(std::initializer_list<OptionDefault> defaults)
+void setFieldsFromOptions(std::initializer_list<FieldDefaultOption> defaults)
 {
     for (const auto &[catalog, item, field] : defaults)
         if (const auto option = LocalDBUtil::getSysOption(QLatin1String(catalog), item))
             field = option->setValue;
 }
 
-void setRateCategory(FMasterDto &stay, const QString &flag)
+void setRateCategoryByFlag(FMasterDto &stay, const QString &flag)
 {
     if (const auto category = getRatecodeCatagoryByFlag(flag))
         stay.masterBase.ratecodeCategory = category->code;
 }
 
 // Whether a guest who arrives now comes for the night that is ending.
-bool isEarlyMorning(const QDateTime &now) { return now.time() < endOfNight(); }
+bool isBeforeEndOfNight(const QDateTime &now) { return now.time() < endOfNight(); }
 
 // If the hotel has no time of departure, the guest leaves at the time of arrival.
 void setDeparture(FMasterDto &stay, int nights, QTime time)
@@ -64,7 +64,7 @@ QTime endOfNight() { return timeOption("ratemode", QLatin1String("morning_time_h
 
 bool isSameDayDeparture(const QDateTime &arrival)
 {
-    return isEarlyMorning(arrival) && DateUtils::bizDate.value().isValid() &&
+    return isBeforeEndOfNight(arrival) && DateUtils::bizDate.value().isValid() &&
            DateUtils::dateCompare(DateUtils::bizDate, arrival) <= 0;
 }
 
@@ -80,25 +80,25 @@ void setDefaultData(FMasterDto &stay)
         const double value = hours->setValue.toDouble(&isNumber);
         stay.liveHour = isNumber || hours->setValue.isEmpty() ? Num(value) : Num();
     }
-    applyDefaults({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
-                   {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-                   {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-                   {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-                   {"walkin", StaticConst::DEFAULT_SRC, base.src},
-                   {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
-                   {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
+    setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                          {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                          {"walkin", StaticConst::DEFAULT_SRC, base.src},
+                          {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
+                          {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
     if (isLongStay) {
-        setRateCategory(stay, StaticConst::CODE_LBJ);
-        applyDefaults({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
+        setRateCategoryByFlag(stay, StaticConst::CODE_LBJ);
+        setFieldsFromOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
         if (const auto code = optionValue("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
             base.ratecode = code;
     } else {
-        applyDefaults({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-                       {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     if (isHouseAccount)
-        applyDefaults({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
+        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
     else
         base.rsvClass = StayClass::ORDINARY;
 
@@ -116,50 +116,50 @@ void setDefaultData(FMasterDto &stay)
     setDeparture(stay, time.isValid() && isSameDayDeparture(DateUtils::serverTime()) ? 0 : isLongStay ? 30 : 1, time);
 }
 
-void setClassDefaults(FMasterDto &stay)
+void setStayClassDefaults(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     base.salesman = "";
-    applyDefaults(
+    setFieldsFromOptions(
         {{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (stay.isDayuse())
-        applyDefaults({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
-                       {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
+        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
+                              {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
     else if (RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7')
-        applyDefaults({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
-                       {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
-                       {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
+        setFieldsFromOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
+                              {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
+                              {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
     else
-        applyDefaults({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
 }
 
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    applyDefaults({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
-                   {"walkin", StaticConst::DEFAULT_NAME, guest.name},
-                   {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
-                   {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-                   {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-                   {"reserve", StaticConst::DEFAULT_SRC, base.src},
-                   {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
+    setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
+                          {"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                          {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
+                          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                          {"reserve", StaticConst::DEFAULT_SRC, base.src},
+                          {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (guestKind == StaticConst::GUEST_COMPANY) {
-        setRateCategory(stay, StaticConst::CODE_XYJ);
-        applyDefaults({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
-                       {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
+        setRateCategoryByFlag(stay, StaticConst::CODE_XYJ);
+        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
+                              {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
     } else if (guestKind == StaticConst::GUEST_SOURCE) {
-        setRateCategory(stay, StaticConst::CODE_ZJJ);
-        applyDefaults({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
-                       {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
+        setRateCategoryByFlag(stay, StaticConst::CODE_ZJJ);
+        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
+                              {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
     } else if (guestKind == StaticConst::GUEST_VIP) {
-        setRateCategory(stay, StaticConst::CODE_HYJ);
-        applyDefaults({{"ratecode", QLatin1String("MVC"), base.ratecode},
-                       {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
+        setRateCategoryByFlag(stay, StaticConst::CODE_HYJ);
+        setFieldsFromOptions({{"ratecode", QLatin1String("MVC"), base.ratecode},
+                              {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
     } else {
-        applyDefaults({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-                       {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-                       {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                              {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     base.rsvClass = StayClass::ORDINARY;
@@ -172,7 +172,8 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 
     base.arr = currentArrivalTime();
     const auto time = defaultDepartureTime();
-    if (const auto now = DateUtils::serverTime(); isEarlyMorning(now) && DateUtils::dateEquals(DateUtils::bizDate, now))
+    if (const auto now = DateUtils::serverTime();
+        isBeforeEndOfNight(now) && DateUtils::dateEquals(DateUtils::bizDate, now))
         setDeparture(stay, time.isValid() ? 0 : 1, time);
     else
         setDeparture(stay, 1, time.isValid() ? time : QTime(0, 0));
@@ -180,7 +181,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 
 void setResrvDefaultData(FMasterDto &stay)
 {
-    applyDefaults({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
+    setFieldsFromOptions({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
 }
 
 } // namespace MivoUtil

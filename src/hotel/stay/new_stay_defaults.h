@@ -23,7 +23,7 @@ bool isSameDayDeparture(const QDateTime &arrival);
 void setDefaultData(FMasterDto &stay);
 
 // Fills in codes after the user has selected the class of a new stay, such as day use, in a single-page form.
-void setClassDefaults(FMasterDto &stay);
+void setStayClassDefaults(FMasterDto &stay);
 
 // Fills in a quick check-in. `guestKind` is StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other text.
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});

@@ -6,7 +6,7 @@
 
 RECORDS(FMasterDto)
 
-double FMasterDto::newSerial()
+double FMasterDto::createUniqueSerial()
 {
     static std::atomic<qint64> lastSerial = 0;
     auto previousSerial = lastSerial.load();
@@ -17,7 +17,7 @@ double FMasterDto::newSerial()
     return double(nextSerial);
 }
 
-QStringList FMasterDto::memberCards() const
+QStringList FMasterDto::memberCardNumbers() const
 {
     QStringList cards;
     for (const auto &guest : QList<FMasterDto>{*this} + masterLiveList)
@@ -43,7 +43,7 @@ void FMasterDto::prepareAsCheckInPeople()
     masterBase.id = masterGuest.id = masterDes.id = masterDes.hotelGroupId = masterDes.hotelId = Num();
     masterBase.masterId = 0;
     masterBase.rmno = masterBase.memberType = empty;
-    masterBase.setCard(empty);
+    masterBase.setMemberCard(empty);
     masterBase.isSend = QStringLiteral("F");
     masterGuest.idNo = masterGuest.phone = masterGuest.email = masterGuest.street = empty;
 }
@@ -54,5 +54,5 @@ void FMasterDto::prepareAsMasterLive()
     masterBase.id = masterGuest.id = masterDes.id = Num();
     masterGuest.name = masterGuest.idNo = masterGuest.mobile = masterGuest.email = masterGuest.street = empty;
     masterGuest.country = QStringLiteral("CN");
-    masterBase.setCard(empty);
+    masterBase.setMemberCard(empty);
 }

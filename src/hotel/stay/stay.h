@@ -15,7 +15,7 @@ struct FMasterDto : Record
     FIELD(MasterStalog, masterStalog)
     FIELD(MasterSub, masterSub)
     FIELD(MasterDes, masterDes)
-    FIELD(Num, serialVersionUID, newSerial()) // identifies the stay as long as it has no id
+    FIELD(Num, serialVersionUID, createUniqueSerial()) // identifies the stay as long as it has no id
     FIELD(QString, ratecodeFlag)
     FIELD(Num, liveDayNum, 1) // number of nights
     FIELD(Num, liveHour)      // number of hours for a day use
@@ -36,7 +36,7 @@ struct FMasterDto : Record
     FIELD(QList<RsvRate>, stayRsvRate) // nights added by an extension
 
     // Returns the room number and the guest's name.
-    QString displayName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
+    QString roomAndGuestName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }
     bool isHistory() const { return msType == u"history"; }
     bool isReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
@@ -48,7 +48,7 @@ struct FMasterDto : Record
     bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); }
     bool isHrs8Tp() const { return masterSub.isHrs8Tp(); }
     // Returns the card numbers of the guest and the sharers.
-    QStringList memberCards() const;
+    QStringList memberCardNumbers() const;
 
     // Returns a new stay with the same values, but without other guests or rooms.
     FMasterDto cloneEx() const;
@@ -59,7 +59,7 @@ struct FMasterDto : Record
     void prepareAsMasterLive();
 
 private:
-    static double newSerial();
+    static double createUniqueSerial();
 };
 
 // A stay to open on a screen, and the step of its form to show first.

@@ -38,7 +38,7 @@ bool hasSameStayData(const FMasterDto &a, const FMasterDto &b)
 bool areBlocksEqual(const RsvSrc &a, const RsvSrc &b) { return isEqualExcept(a, b, {"oldRate", "rateChanged"}); }
 
 template <class List, class Test>
-bool areAllPairsEqual(const List &a, const List &b, Test isEqual)
+bool areListsEqual(const List &a, const List &b, Test isEqual)
 {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), isEqual);
 }
@@ -55,7 +55,7 @@ Num idOf(const RsvSrc &block) { return block.id; }
 // merged as one value: otherwise, a stay could get two companies.
 auto companyIds(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
 
-void mergeBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, Prefer preferred)
+void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, Prefer preferred)
 {
     const bool keepsEditedCompany = companyIds(edited) != companyIds(loaded) &&
                                     (preferred == Prefer::Mine || companyIds(now) == companyIds(loaded));
@@ -64,14 +64,14 @@ void mergeBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &n
     companyIds(edited) = companyIds(baseWithCompany);
 }
 
-// reconcileGuests() must be called first. If a colleague has replaced the guest, the data of the two guests isn't
+// prepareGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two guests isn't
 // mixed: `preferred` decides which one is used as a whole.
 void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
         MasterUtil::copyPersonalFields(
             preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
-    mergeBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
+    mergeMasterBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
     merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
     stay.masterStalog = now.masterStalog;
@@ -196,8 +196,8 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
     if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) || (sta == StaySta::CHECKED_OUT && !stay.isReservation()))
         return false;
     return !hasSameStayData(stay, loaded) ||
-           !areAllPairsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
-           !areAllPairsEqual(stay.rsvSrcList, loaded.rsvSrcList, areBlocksEqual);
+           !areListsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
+           !areListsEqual(stay.rsvSrcList, loaded.rsvSrcList, areBlocksEqual);
 }
 
 void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed)
@@ -211,12 +211,12 @@ void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &load
     const auto mergeWithServerStay = [=](const std::optional<FMasterDto> &now) {
         auto merged = edited, before = loaded;
         if (now)
-            reconcileGuests(merged, before, *now);
+            prepareGuestsForMerge(merged, before, *now);
         const bool isOtherGuest = now && !now->masterBase.rmno.isEmpty() &&
                                   isRoomReassigned(edited.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOtherGuest && (isStayClosed(loaded) || !isStayClosed(*now))) {
             mergeStay(merged, before, *now, Prefer::Mine);
-            if (!mayBeCheckedInAlready(merged))
+            if (!wasCheckInSent(merged))
                 addServerGuests(merged, *now);
             applyChangesToSharers(merged, *now);
             return done(merged, *now);
@@ -241,7 +241,7 @@ bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDt
     return MasterUtil::isGuestReplaced(now, loaded) && MasterUtil::isGuestReplaced(now, edited);
 }
 
-void StayDesk::reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
+void StayDesk::prepareGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
 {
     auto serverStay = now;
     const auto reconcileGuest = [&](FMasterDto &guest) {
@@ -261,7 +261,7 @@ void StayDesk::reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMa
 
 FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded)
 {
-    reconcileGuests(edited, loaded, now);
+    prepareGuestsForMerge(edited, loaded, now);
     const auto restoreConflicts = [&](FMasterDto &received) {
         const auto *editedGuest = findGuest(edited, received.masterBase.id),
                    *loadedGuest = findGuest(loaded, received.masterBase.id);
@@ -288,7 +288,7 @@ FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edi
     if (isReadOnly(now) || !isStayEdited(edited, loaded))
         return now;
     auto mergedEdits = edited;
-    reconcileGuests(mergedEdits, loaded, now);
+    prepareGuestsForMerge(mergedEdits, loaded, now);
     mergeStay(mergedEdits, loaded, now, preferred);
     addServerGuests(mergedEdits, now);
     auto stay = now;
@@ -309,7 +309,7 @@ FMasterDto *StayDesk::findGuest(FMasterDto &stay, Num id)
     return found == stay.masterLiveList.end() ? nullptr : &*found;
 }
 
-QLatin1String StayDesk::detailScreenOf(const FMasterDto &stay)
+QLatin1String StayDesk::detailScreenName(const FMasterDto &stay)
 {
     return stay.isReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
 }
@@ -331,7 +331,7 @@ void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDt
                                                 failed);
 }
 
-FMasterDto StayDesk::newSharer(const FMasterDto &main)
+FMasterDto StayDesk::createSharer(const FMasterDto &main)
 {
     FMasterDto sharer = main.cloneEx();
     sharer.prepareAsCheckInPeople();
@@ -392,7 +392,8 @@ int StayDesk::minNights(const FMasterDto &loaded)
     return isForNights ? 1 : 0;
 }
 
-void StayDesk::loadMainStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed)
+void StayDesk::loadMainGuestStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded,
+                                 const Callback<Fault> &failed)
 {
     if (!stay.isSharer())
         return loaded(stay);
@@ -482,7 +483,7 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
                                    !MasterUtil::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
             (guest.masterBase.isSend != u'T' || todo.hasRoomChanged || isOtherPerson))
-            todo.unreportedGuests.append(guest);
+            todo.guestsForPoliceReport.append(guest);
     }
     if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())
         todo.guestsWithNewDocument = guests;

@@ -28,7 +28,7 @@ FMasterDto nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded);
 // Must be called before a merge, in case the user has replaced a guest. A colleague's changes to the former guest are
 // copied into `loaded`, so that they aren't merged into the new guest's data. If a colleague has removed or replaced
 // the same sharer, the user's new guest becomes an additional sharer.
-void reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
+void prepareGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
 bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now);
 // Whether the user has edited data of the guest, not only of the stay.
 bool isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded);
@@ -37,7 +37,7 @@ bool isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded);
 FMasterDto *findGuest(FMasterDto &stay, Num id);
 
 // Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
-QLatin1String detailScreenOf(const FMasterDto &stay);
+QLatin1String detailScreenName(const FMasterDto &stay);
 // Loads the whole stay, or nothing if it doesn't exist. `history`: searches closed stays, and marks the result as one.
 void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 
@@ -49,15 +49,15 @@ void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loade
 void saveStay(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
               const Callback<Fault> &failed);
 // Like saveStay(), but `stay` was already merged with the server's current stay `now`.
-void saveMerged(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
-                const Callback<Fault> &failed);
+void saveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
+                    const Callback<Fault> &failed);
 // If a colleague saves the same stay between the merge and the request, the server refuses the request. The functions
 // of this file then fail with a text for the user. Returns a fault handler that calls `mergeAgain` in this case, and
 // `failed` after other faults.
 Callback<Fault> mergeAgainAfterConflict(const std::function<void()> &mergeAgain, const Callback<Fault> &failed);
 
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
-bool mayBeCheckedInAlready(const FMasterDto &stay);
+bool wasCheckInSent(const FMasterDto &stay);
 
 // Fetches the server's current stay, for operations that send the whole stay. Fails if a colleague has closed the stay,
 // or given its room to another guest.
@@ -85,23 +85,24 @@ void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, con
 void quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 // Checks a guest into the reserved room `room`. After that, its stay still has the data of the person `booker`, who has
 // booked it. `saveGuest` must replace that data, and then call `saved`. Until then, the check-in counts as pending.
-using SaveGuest = std::function<void(const FMasterDto &checkedIn, const Callback<FMasterDto> &saved)>;
-void assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, const QString &booker, const SaveGuest &saveGuest,
-                          const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
+using SaveGuestFunction = std::function<void(const FMasterDto &checkedIn, const Callback<FMasterDto> &saved)>;
+void assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, const QString &booker,
+                          const SaveGuestFunction &saveGuest, const Callback<FMasterDto> &saved,
+                          const Callback<Fault> &failed);
 // Returns the booker's name if `guest` is the stored record of such a check-in.
-std::optional<QString> bookerOfRoom(const FMasterDto &guest);
+std::optional<QString> findBookerName(const FMasterDto &guest);
 
 // Finds the stay that was created by a check-in whose reply got lost.
-void findSentCheckIn(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
-                     const Callback<Fault> &failed);
+void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
+                             const Callback<Fault> &failed);
 // For a form whose stay is still new, although its check-in was found on the server after the reply got lost. Calls
 // `found` with the server's stay, and with the form's data as changes to that stay. For other forms, the first value is
 // empty.
-void findUnreportedCheckIn(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
-                           const Callback<Fault> &failed);
+void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
+                               const Callback<Fault> &failed);
 
 // Returns a new sharer of the room: with the main guest's dates and rates, but without identity and postings.
-FMasterDto newSharer(const FMasterDto &main);
+FMasterDto createSharer(const FMasterDto &main);
 
 // A room that is linked with a stay's room. linkedRooms() also returns the stay's own room, and sorts occupied rooms
 // first.
@@ -117,7 +118,7 @@ QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
 int minNights(const FMasterDto &loaded);
 
 // Loads the stay of the room's main guest, with all sharers.
-void loadMainStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed);
+void loadMainGuestStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed);
 // Returns the time from the first arrival to the last departure of the room's guests.
 StayPeriod roomOccupancyPeriod(const FMasterDto &room);
 // Applies the changes to the main guest's stay since `before` to the sharers. Values that a sharer has agreed
@@ -132,7 +133,7 @@ struct FollowUpTasks
         FMasterDto guest;
     };
     QList<GuestReport> policeReports;        // reports for the server's queue
-    QList<FMasterDto> unreportedGuests;      // guests to report to the local police system: new, or in another room
+    QList<FMasterDto> guestsForPoliceReport; // guests to report to the local police system: new, or in another room
     QList<FMasterDto> guestsWithNewDocument; // the user is told if their cards have no messaging account
     bool hasCheckedIn = false;
     bool hasRoomChanged = false;

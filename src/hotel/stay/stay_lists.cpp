@@ -15,7 +15,7 @@ std::optional<List> listForNumber(int number)
     return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
 }
 
-std::optional<FrontDesk::DailyList> homeListFor(List list)
+std::optional<FrontDesk::DailyList> homeScreenListFor(List list)
 {
     if (list == OpenAccounts || list == Reservations || list == History)
         return {};
@@ -140,7 +140,7 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
     return stays;
 }
 
-QList<FMasterDto> depositRecipients(const FMasterDto &reservation)
+QList<FMasterDto> staysForDepositTransfer(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;

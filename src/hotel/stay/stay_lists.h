@@ -26,7 +26,7 @@ constexpr int serverListNumber(int list) { return list + 5; }
 std::optional<List> listForNumber(int number);
 // Returns the list that the home screen shows once the user has selected `list`; empty if the home screen keeps its
 // list.
-std::optional<FrontDesk::DailyList> homeListFor(List list);
+std::optional<FrontDesk::DailyList> homeScreenListFor(List list);
 // Returns the search criteria of the list, combined with those that the user has entered; empty if there are none.
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate);
 
@@ -54,6 +54,6 @@ RoomsToAssign findRoomsToAssign(const QVariantList &lines, const QList<ResrvList
 // Returns the stays that can be changed together. Day uses and reservations are excluded.
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows);
 // Returns the stays that can take over a reservation's deposit, because its guests have arrived.
-QList<FMasterDto> depositRecipients(const FMasterDto &reservation);
+QList<FMasterDto> staysForDepositTransfer(const FMasterDto &reservation);
 
 } // namespace StayLists

@@ -4,7 +4,7 @@
 
 RECORDS(MasterBase, MasterGuest, MasterSub, MasterDes, MasterStalog)
 
-void MasterBase::copyGuestFields(const MasterBase &from)
+void MasterBase::copyGuestFieldsFrom(const MasterBase &from)
 {
     for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo("guest"))
         field.setValue(this, field.value(&from));

@@ -7,8 +7,8 @@
 namespace StaySta {
 inline constexpr QLatin1String RESERVED{"R"};
 inline constexpr QLatin1String IN_HOUSE{"I"};
-inline constexpr QLatin1String SUSPENDED{"S"}; // the guest has left, but the account is still open
-inline constexpr QLatin1String DEPARTED{"T"};  // has the same meaning as SUSPENDED
+inline constexpr QLatin1String LEFT_ACCOUNT_OPEN{"S"}; // the guest has left, but the account is still open
+inline constexpr QLatin1String DEPARTED{"T"};          // has the same meaning as SUSPENDED
 inline constexpr QLatin1String CHECKED_OUT{"O"};
 inline constexpr QLatin1String CANCELLED{"X"};
 inline constexpr QLatin1String NO_SHOW{"N"};
@@ -103,13 +103,13 @@ struct MasterBase : OperationInfo
 
     bool isDayuse() const { return rsvClass == StayClass::DAY_USE; }
     // `inner` is the card number by which the server finds the member's coupons.
-    void setCard(const QString &number, Num inner = {})
+    void setMemberCard(const QString &number, Num inner = {})
     {
         memberNo = number;
         innerCardId = inner;
     }
     // Copies the fields of the group "guest". Used if a guest from another stay replaces the guest of this one.
-    void copyGuestFields(const MasterBase &from);
+    void copyGuestFieldsFrom(const MasterBase &from);
 };
 
 // The guest of a stay. If another guest replaces this one, all fields are replaced together.

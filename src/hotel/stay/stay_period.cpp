@@ -12,7 +12,7 @@ int StayPeriod::nights() const { return DateUtils::dayDifference(arr, dep); }
 void StayPeriod::setNights(int nights, QTime usualTime)
 {
     if (usualTime.isValid() && this->nights() == 0)
-        replacePlaceholderDeparture(usualTime);
+        replacePlaceholderDepartureTime(usualTime);
     dep = dateTimeAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
     ensureDepartureAfterArrival();
 }
@@ -32,7 +32,7 @@ void StayPeriod::ensureDepartureAfterArrival()
         dep.setTime(QTime(23, 59));
 }
 
-void StayPeriod::replacePlaceholderDeparture(QTime usualTime)
+void StayPeriod::replacePlaceholderDepartureTime(QTime usualTime)
 {
     if (dep.time() == QTime(23, 59))
         dep = dateTimeAt(dep.date(), usualTime);
@@ -54,11 +54,11 @@ void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool i
 
 void SelectedStayLength::setArrival(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
 {
-    if (days.dep.date() == adjustedDeparture)
+    if (days.dep.date() == departureMovedByArrival)
         days.dep = dateTimeAt(selectedDeparture, days.dep.time());
     selectedDeparture = days.dep.date();
     days.setArrival(arrival, now);
-    adjustedDeparture = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
+    departureMovedByArrival = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
     if (nights)
         days.setNights(nights, usualTime);
 }
@@ -122,7 +122,7 @@ QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &check
     return LanguageUtil::getMessage(Language::text("nights_to_check"), days);
 }
 
-QString longStayError(int nights)
+QString longStayDurationError(int nights)
 {
     const int minNights = int(optionValue("walkin", "room_long_min_days").toDouble());
     return nights < minNights ? Language::text("room_long_min_days_error") + QString::number(minNights) : QString();

@@ -32,7 +32,7 @@ struct StayPeriod
     // If the departure is before the arrival on the same day, changes its time to the placeholder 23:59.
     void ensureDepartureAfterArrival();
     // Replaces the placeholder 23:59 by the usual time of departure.
-    void replacePlaceholderDeparture(QTime usualTime);
+    void replacePlaceholderDepartureTime(QTime usualTime);
     // Sets the arrival to `now` if the guest comes later than planned, and keeps the number of nights or hours.
     void moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding);
 };
@@ -40,9 +40,9 @@ struct StayPeriod
 // The length of stay that the user has selected. If the arrival changes, the length stays the same.
 struct SelectedStayLength
 {
-    int nights = 0;          // number entered by the user; 0 if the user has selected a departure instead
-    QDate selectedDeparture; // departure that the user has selected, or that was loaded
-    QDate adjustedDeparture; // departure if setArrival() had to move it, otherwise invalid
+    int nights = 0;                // number entered by the user; 0 if the user has selected a departure instead
+    QDate selectedDeparture;       // departure that the user has selected, or that was loaded
+    QDate departureMovedByArrival; // departure if setArrival() had to move it, otherwise invalid
 
     bool operator==(const SelectedStayLength &) const = default;
     // Like StayPeriod::setArrival(), but if a wrong arrival has moved the departure, correcting the arrival restores
@@ -67,7 +67,7 @@ QString pastDepartureQuestion(const MasterBase &edited, const MasterBase &loaded
 // For a guest who is checked in again after the check-out. Returns a notice that lists the nights in between, because
 // only the user knows whether the guest slept here.
 QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &checkOut);
-QString longStayError(int nights);
+QString longStayDurationError(int nights);
 
 // Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". Invalid
 // windows are ignored.

@@ -48,7 +48,7 @@ void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
 
 // An earlier attempt has already saved the stay. Gives the guests in `stay` the ids of the guests that the server has,
 // so that the next save updates them instead of creating duplicates.
-FMasterDto matchServerGuests(FMasterDto existing, FMasterDto stay)
+FMasterDto assignServerGuestIds(FMasterDto existing, FMasterDto stay)
 {
     copyServerMetadata(stay, existing);
     auto &unmatched = existing.masterLiveList;
@@ -117,10 +117,10 @@ void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Cal
 void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
-    update(matchServerGuests(existing, stay), saved, failed);
+    update(assignServerGuestIds(existing, stay), saved, failed);
 }
 
-PendingRequest makeStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
+PendingRequest makePendingStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
 {
     PendingRequest request;
     request.subject = request.key = subject;
@@ -162,10 +162,10 @@ QString checkInSubject(const FMasterDto &stay) { return SubjectPrefix::CheckIn +
 
 SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
 {
-    return {.request = makeStayRequest(checkInSubject(stay), stay, stay.displayName()),
+    return {.request = makePendingStayRequest(checkInSubject(stay), stay, stay.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveWalkIn, HotelIds(), stay),
-            .findOnServer = StayDesk::findSentCheckIn,
-            .updateExisting = std::bind_front(updateCheckedInStay, stay)};
+            .findResultOnServer = StayDesk::fetchStayAfterLostReply,
+            .updateExistingRecord = std::bind_front(updateCheckedInStay, stay)};
 }
 
 QString newSharersSubject(const FMasterDto &stay) { return SubjectPrefix::NewSharers + stay.masterBase.id.toString(); }
@@ -194,7 +194,8 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
     };
     restoreGuestData(stored);
     std::ranges::for_each(stored.masterLiveList, restoreGuestData);
-    auto request = makeStayRequest(newSharersSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
+    auto request =
+        makePendingStayRequest(newSharersSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
     for (const auto &sharer : newSharers(stay))
         request.key += ' ' + sharer.serialVersionUID.toString();
     return request;
@@ -219,8 +220,8 @@ void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const 
         // If the server refuses only the second step, the guests are saved nevertheless. The fault then goes directly
         // to the caller.
         const Callback<Fault> followUpFailed{login, [=](const Fault &fault) {
-                                                 PendingRequest::isNotProcessed(fault) ? failed(fault)
-                                                                                       : requestFailed(fault);
+                                                 PendingRequest::isCertainlyNotProcessed(fault) ? failed(fault)
+                                                                                                : requestFailed(fault);
                                              }};
         return {login, [=](const FMasterDto &existing) { followUp(existing, finished, followUpFailed); }};
     };
@@ -235,12 +236,12 @@ void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const 
         const auto finish = [=](const std::optional<FMasterDto> &existing) {
             existing ? withFollowUp(reportFound, searchFailed)(*existing) : found({});
         };
-        StayDesk::findSentCheckIn(sent, {login, finish}, searchFailed);
+        StayDesk::fetchStayAfterLostReply(sent, {login, finish}, searchFailed);
     };
     SendOnce<FMasterDto>{.request = makeNewSharersRequest(stay, before, bool(followUp)),
                          .send = send,
-                         .findOnServer = find,
-                         .updateExisting = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
+                         .findResultOnServer = find,
+                         .updateExistingRecord = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
 }
 
 // Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
@@ -265,8 +266,8 @@ bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
 }
 
 // Fetches the reservations under the same guest name.
-void listReservations(const PendingRequest &sent, const Callback<QVariantList> &reservations,
-                      const Callback<Fault> &failed)
+void fetchReservationsByName(const PendingRequest &sent, const Callback<QVariantList> &reservations,
+                             const Callback<Fault> &failed)
 {
     MasterQueryDto query;
     query.sta = StaySta::RESERVED;
@@ -284,8 +285,8 @@ void listReservations(const PendingRequest &sent, const Callback<QVariantList> &
                                        {UserManager::sessionContext(), returnReservations}, failed);
 }
 
-void loadReservation(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
-                     const Callback<Fault> &failed)
+void fetchMatchingReservation(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
+                              const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
         found(existing && isSameReservation(*existing, stay) ? existing : std::nullopt);
@@ -295,7 +296,7 @@ void loadReservation(const PendingRequest &sent, const QVariant &row, const Foun
 }
 
 // Applies the user's edits to a reservation that the server already has, although it is new in the form.
-FMasterDto matchServerReservation(const FMasterDto &existing, FMasterDto stay)
+FMasterDto assignServerReservationIds(const FMasterDto &existing, FMasterDto stay)
 {
     copyServerMetadata(stay, existing);
     stay.masterBase.rsvId = existing.masterBase.rsvId;
@@ -307,18 +308,18 @@ FMasterDto matchServerReservation(const FMasterDto &existing, FMasterDto stay)
     return stay;
 }
 
-void listHouseAccounts(const PendingRequest &, const Callback<QVariantList> &accounts, const Callback<Fault> &failed)
+void fetchHouseAccounts(const PendingRequest &, const Callback<QVariantList> &accounts, const Callback<Fault> &failed)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, accounts, failed);
 }
 
-bool isSameAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
+bool isSameHouseAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
 
-void loadHouseAccount(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
-                      const Callback<Fault> &failed)
+void fetchMatchingHouseAccount(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
+                               const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
-        found(existing && isSameAccount(*existing, account) ? existing : std::nullopt);
+        found(existing && isSameHouseAccount(*existing, account) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
@@ -331,15 +332,15 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request = makeStayRequest(pendingOrNewSubject("house account ", account, isSameAccount), account,
-                                       account.displayName()),
+    return {.request = makePendingStayRequest(pendingOrNewSubject("house account ", account, isSameHouseAccount),
+                                              account, account.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
-            .updateExisting =
+            .updateExistingRecord =
                 [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                    updateHouseAccount(matchServerReservation(existing, account), done, failed);
+                    updateHouseAccount(assignServerReservationIds(existing, account), done, failed);
                 },
-            .fetchCandidates = listHouseAccounts,
-            .matchCandidate = loadHouseAccount};
+            .fetchSimilarRecords = fetchHouseAccounts,
+            .matchRowWithRequest = fetchMatchingHouseAccount};
 }
 
 QList<RsvSrc> newBlocks(const FMasterDto &reservation)
@@ -373,7 +374,8 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
     return created;
 }
 
-void findBlocks(const PendingRequest &sent, const FoundStayCallback &found, const Callback<Fault> &failed)
+void fetchReservationWithNewBlocks(const PendingRequest &sent, const FoundStayCallback &found,
+                                   const Callback<Fault> &failed)
 {
     const auto reservation = toRecord<FMasterDto>(sent.what);
     const auto reportIfCreated = [=](const std::optional<FMasterDto> &existing) {
@@ -385,15 +387,16 @@ void findBlocks(const PendingRequest &sent, const FoundStayCallback &found, cons
 
 const RequestKind reservationRequestKinds[]{
     {"reservation ", RequestKind::NoAccount,
-     SendOnce<FMasterDto>{.fetchCandidates = listReservations, .matchCandidate = loadReservation}},
-    {"blocks ", RequestKind::NoAccount, SendOnce<FMasterDto>{.findOnServer = findBlocks}},
+     SendOnce<FMasterDto>{.fetchSimilarRecords = fetchReservationsByName,
+                          .matchRowWithRequest = fetchMatchingReservation}},
+    {"blocks ", RequestKind::NoAccount, SendOnce<FMasterDto>{.findResultOnServer = fetchReservationWithNewBlocks}},
     {"house account ", RequestKind::NoAccount,
-     SendOnce<FMasterDto>{.fetchCandidates = listHouseAccounts, .matchCandidate = loadHouseAccount}},
+     SendOnce<FMasterDto>{.fetchSimilarRecords = fetchHouseAccounts, .matchRowWithRequest = fetchMatchingHouseAccount}},
 };
 
 // Gives the new blocks of the reservation the ids of those that the server has already created, so that the next save
 // updates them.
-FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> created)
+FMasterDto assignCreatedBlockIds(FMasterDto reservation, QList<RsvSrc> created)
 {
     reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
         return std::any_of(created.begin(), created.end(), [&](const RsvSrc &other) { return other.id == block.id; });
@@ -422,17 +425,17 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
     };
     if (newBlocks(stay).isEmpty())
         return send(saved, failed);
-    auto request = makeStayRequest("blocks " + stay.masterBase.id.toString(), stay, stay.displayName());
+    auto request = makePendingStayRequest("blocks " + stay.masterBase.id.toString(), stay, stay.roomAndGuestName());
     request.key += ' ' + stay.serialVersionUID.toString();
     SendOnce<FMasterDto>{
         .request = request,
         .send = send,
-        .findOnServer = findBlocks,
-        .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                              const Callback<Fault> &updateFailed) {
+        .findResultOnServer = fetchReservationWithNewBlocks,
+        .updateExistingRecord = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                    const Callback<Fault> &updateFailed) {
             auto stayWithBlockIds = stay;
             if (const auto earlier = PendingRequest::find(request.subject)) {
-                stayWithBlockIds = matchCreatedBlocks(
+                stayWithBlockIds = assignCreatedBlockIds(
                     stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing).value_or(QList<RsvSrc>()));
                 earlier->discard();
             }
@@ -456,19 +459,19 @@ void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 void updateCreatedReservation(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
                               const Callback<Fault> &failed)
 {
-    updateReservation(matchServerReservation(existing, stay), saved, failed);
+    updateReservation(assignServerReservationIds(existing, stay), saved, failed);
 }
 
 void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request = makeStayRequest(pendingOrNewSubject("reservation ", stay, isSameReservation), stay,
-                                                    stay.displayName()),
+    SendOnce<FMasterDto>{.request = makePendingStayRequest(pendingOrNewSubject("reservation ", stay, isSameReservation),
+                                                           stay, stay.roomAndGuestName()),
                          .send = std::bind_front(createReservation, stay),
-                         .updateExisting = std::bind_front(updateCreatedReservation, stay),
-                         .fetchCandidates = listReservations,
-                         .matchCandidate = loadReservation}(saved, failed);
+                         .updateExistingRecord = std::bind_front(updateCreatedReservation, stay),
+                         .fetchSimilarRecords = fetchReservationsByName,
+                         .matchRowWithRequest = fetchMatchingReservation}(saved, failed);
 }
 
 } // namespace
@@ -537,7 +540,7 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsS
     FMasterFacadeService::quickCheckIn({}, stays, {login, finishAll}, {login, failAll});
 }
 
-bool StayDesk::mayBeCheckedInAlready(const FMasterDto &stay)
+bool StayDesk::wasCheckInSent(const FMasterDto &stay)
 {
     if (stay.isNew())
         return PendingRequest::find(checkInSubject(stay)).has_value();
@@ -561,9 +564,9 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
         // If the user sells the room again, that is a new stay with another serial number. So the room number
         // identifies the request.
         checkInRequest.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
-        checkInRequest.updateExisting = [stay, updateStay = checkInRequest.updateExisting](
-                                            const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                            const Callback<Fault> &updateFailed) {
+        checkInRequest.updateExistingRecord = [stay, updateStay = checkInRequest.updateExistingRecord](
+                                                  const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                                  const Callback<Fault> &updateFailed) {
             isSamePerson(existing, stay) ? updateStay(existing, updated, updateFailed) : updated(existing);
         };
         walkIns << checkInRequest;
@@ -572,7 +575,7 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
 }
 
 void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, const QString &booker,
-                                    const SaveGuest &saveGuest, const Callback<FMasterDto> &saved,
+                                    const SaveGuestFunction &saveGuest, const Callback<FMasterDto> &saved,
                                     const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
@@ -584,27 +587,27 @@ void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, 
         FMasterFacadeService::arrangeAndCheckIn(
             {}, {room}, makeCheckInReplyHandler({login, saveGuestData}, requestFailed), requestFailed);
     };
-    checkInRequest.findOnServer = [=](const PendingRequest &sent, const FoundStayCallback &found,
-                                      const Callback<Fault> &searchFailed) {
+    checkInRequest.findResultOnServer = [=](const PendingRequest &sent, const FoundStayCallback &found,
+                                            const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
         const auto saveGuestIfFound = [=](const std::optional<FMasterDto> &existing) {
             existing ? saveGuest(*existing, reportFound) : found({});
         };
-        findSentCheckIn(sent, {login, saveGuestIfFound}, searchFailed);
+        fetchStayAfterLostReply(sent, {login, saveGuestIfFound}, searchFailed);
     };
-    checkInRequest.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                       const Callback<Fault> &) { updated(existing); };
+    checkInRequest.updateExistingRecord = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                             const Callback<Fault> &) { updated(existing); };
     checkInRequest(saved, failed);
 }
 
-std::optional<QString> StayDesk::bookerOfRoom(const FMasterDto &guest)
+std::optional<QString> StayDesk::findBookerName(const FMasterDto &guest)
 {
     const auto booker = value(guest.value, "booker");
     return booker.isValid() ? std::optional(booker.toString()) : std::nullopt;
 }
 
-void StayDesk::findSentCheckIn(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
-                               const Callback<Fault> &failed)
+void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
+                                       const Callback<Fault> &failed)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
     if (!stay.isNew()) {
@@ -625,21 +628,21 @@ void StayDesk::findSentCheckIn(const PendingRequest &sent, const Callback<std::o
         failed);
 }
 
-void StayDesk::findUnreportedCheckIn(const FMasterDto &edited,
-                                     const Callback<std::optional<FMasterDto>, FMasterDto> &found,
-                                     const Callback<Fault> &failed)
+void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
+                                         const Callback<std::optional<FMasterDto>, FMasterDto> &found,
+                                         const Callback<Fault> &failed)
 {
     const auto sent = edited.isNew() ? PendingRequest::find(checkInSubject(edited)) : std::nullopt;
     if (!sent || !sent->isDone || !sent->isFoundOnServer())
         return found({}, edited);
-    const auto booker = bookerOfRoom(toRecord<FMasterDto>(sent->what));
+    const auto booker = findBookerName(toRecord<FMasterDto>(sent->what));
     const auto returnEdits = [=](const std::optional<FMasterDto> &existing) {
         if (!existing)
             return found({}, edited);
-        found(existing, booker ? RegisteredGuests::withGuestData(*existing, edited, *booker)
-                               : matchServerGuests(*existing, edited));
+        found(existing, booker ? RegisteredGuests::replaceBookerData(*existing, edited, *booker)
+                               : assignServerGuestIds(*existing, edited));
     };
-    findSentCheckIn(*sent, {UserManager::sessionContext(), returnEdits}, failed);
+    fetchStayAfterLostReply(*sent, {UserManager::sessionContext(), returnEdits}, failed);
 }
 
 // Gives new sharers the room and the dates of the stay, which may have changed since they were added to the form. If
@@ -656,8 +659,8 @@ static FMasterDto withSharerDefaults(FMasterDto stay)
         if (!sharer.isNew())
             continue;
         const auto enteredBase = sharer.masterBase;
-        sharer.masterBase = StayDesk::newSharer(stay).masterBase;
-        sharer.masterBase.copyGuestFields(enteredBase);
+        sharer.masterBase = StayDesk::createSharer(stay).masterBase;
+        sharer.masterBase.copyGuestFieldsFrom(enteredBase);
         if (joinsGuestInHouse) {
             sharer.masterBase.arr = days.arr;
             sharer.masterBase.dep = days.dep;
@@ -679,16 +682,16 @@ void StayDesk::saveStay(const FMasterDto &edited, const FMasterDto &loaded, cons
                         const Callback<Fault> &failed)
 {
     if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
-        return saveMerged(edited, loaded, saved, failed);
+        return saveMergedStay(edited, loaded, saved, failed);
     const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) {
         const auto mergeAgain = [=] { saveStay(stay, now, saved, failed); };
-        saveMerged(stay, now, saved, mergeAgainAfterConflict(mergeAgain, failed));
+        saveMergedStay(stay, now, saved, mergeAgainAfterConflict(mergeAgain, failed));
     };
     fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
 
-void StayDesk::saveMerged(const FMasterDto &edited, const FMasterDto &now, const Callback<FMasterDto> &saved,
-                          const Callback<Fault> &failed)
+void StayDesk::saveMergedStay(const FMasterDto &edited, const FMasterDto &now, const Callback<FMasterDto> &saved,
+                              const Callback<Fault> &failed)
 {
     const auto stay = withSharerDefaults(edited);
     const auto &base = stay.masterBase;
@@ -727,7 +730,7 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
     // If the reply gets lost, the guests are most likely in the house, and must be reported to the police. To find out,
     // the stay is loaded.
     const auto checkStatus = [=](const Fault &fault) {
-        if (PendingRequest::isNotProcessed(fault))
+        if (PendingRequest::isCertainlyNotProcessed(fault))
             return failed(fault);
         const auto reportIfInHouse = [=](const std::optional<FMasterDto> &current) {
             current && current->masterBase.sta == StaySta::IN_HOUSE ? saved(*current) : failed(fault);
@@ -766,8 +769,8 @@ void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, c
         if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();
         const auto updateAgain = [=] { updateReservationDates(reservation, done, failed); };
-        saveMerged(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }},
-                   mergeAgainAfterConflict(updateAgain, failed));
+        saveMergedStay(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }},
+                       mergeAgainAfterConflict(updateAgain, failed));
     };
     load(reservation, false, {UserManager::sessionContext(), updateDates}, failed);
 }

@@ -90,7 +90,7 @@ inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destina
 inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind,
                                   TextOrNull order)>
     listReserve1{destination, "listReserve1", NoBusyMask},
-    listReserve1WithCursor{destination, "listReserve1"}; // shows the busy cursor
+    listReserve1WithBusyCursor{destination, "listReserve1"}; // shows the busy cursor
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
                                                             NoBusyMask | ReadOnly}; // returns stat1 to stat4
 inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};

@@ -17,7 +17,7 @@ void translatePageValues(FMasterDto &stay)
     const struct
     {
         QString &text;
-        QString (*describe)(const QString &group, const QString &code);
+        QString (*describeCode)(const QString &group, const QString &code);
         QString group, code;
     } texts[] = {
         {stay.rmtypeDes, translateToLocalLanguage, "room_type", base.rmtype},
@@ -29,8 +29,8 @@ void translatePageValues(FMasterDto &stay)
         {stay.channelDes, codeBaseCodeToDescript, StaticConst::CHANNEL, base.channel},
         {stay.ratecodeCateDes, codeBaseCodeToDescript, StaticConst::RATECODE_CATEGROY, base.ratecodeCategory},
     };
-    for (const auto &[text, describe, group, code] : texts)
-        text = isNotEmpty(code) ? describe(group, code) : QStringLiteral("");
+    for (const auto &[text, describeCode, group, code] : texts)
+        text = isNotEmpty(code) ? describeCode(group, code) : QStringLiteral("");
 
     for (const Num id : {base.companyId, base.agentId, base.sourceId})
         if (id > 0) {
@@ -100,10 +100,10 @@ QString appendDepositNotice(const QString &question, Money deposit)
     return deposit == Money(0) ? question : (question + u'\n' + notice).trimmed();
 }
 
-ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
+TonightRate getRealRateByMarketActivity(const QVariantList &rows)
 {
     using namespace MarketActivityConstant;
-    ActivityRate result;
+    TonightRate result;
     auto &rate = result.realRate;
     for (const auto &row : rows) {
         if (!DateUtils::dateEquals(value(row, "rsvDate").toDateTime(), DateUtils::bizDate))

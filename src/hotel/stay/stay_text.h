@@ -21,14 +21,14 @@ Money totalDeposit(const FMasterDto &stay);
 // If there is a deposit, adds a line about it to the question whether to cancel the stay.
 QString appendDepositNotice(const QString &question, Money deposit);
 
-struct ActivityRate
+struct TonightRate
 {
     bool hasMarketActivity = false;
     Money realRate = 0; // tonight's rate; unset if one of the rows has an invalid amount
 };
 // Returns tonight's rate of a stay from its rate rows. A market activity is a promotion: its rows change the room rate,
 // for example by a discount, and are applied one after another.
-ActivityRate getRealRateByMarketActivity(const QVariantList &rows);
+TonightRate getRealRateByMarketActivity(const QVariantList &rows);
 
 // Whether the rate is allowed. A rate of 0 needs a rate category for free stays, or a stay without a room.
 bool isFMasterDtoPriceRight(const FMasterDto &stay);

@@ -4,7 +4,7 @@
 #include "local/language_util.h"
 #include "remote/call_context.h"
 
-QVariantList ScreenTexts::listTexts()
+QVariantList ScreenTexts::listTranslationRows()
 {
     QVariantList rows;
     QHash<QString, QHash<QString, QString>> texts; // by language and key

@@ -6,7 +6,7 @@
 // are the codes of the languages. "name" is the key of the text. Texts are grouped under headings: "parent" is the key
 // of the heading, and "parentValue" its text.
 namespace ScreenTexts {
-QVariantList listTexts();
+QVariantList listTranslationRows();
 // Returns the texts that contain `searchText`. If a heading is equal to `searchText`, all texts under it are returned,
 // too.
 QVariantList find(const QVariantList &texts, const QString &searchText);

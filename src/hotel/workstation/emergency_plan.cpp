@@ -15,7 +15,7 @@
 
 namespace {
 
-QString databaseName(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
+QString databaseFolder(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
 
 const SimpleLogger &logger()
 {
@@ -84,7 +84,7 @@ QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 {
     const auto code = hotelCode.toLower();
     return QDir(storageFolder())
-        .filePath(QStringList{"ol_data", code, databaseName(training), code + ".hz"}.join(u'/'));
+        .filePath(QStringList{"ol_data", code, databaseFolder(training), code + ".hz"}.join(u'/'));
 }
 
 ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
@@ -106,7 +106,7 @@ void EmergencyPlanUtil::download()
 {
     const auto hotel = UserManager::getHotelCode();
     const bool training = LoadConfig::isTrain;
-    const QUrl url((StaticVar::serverUrl() + "ol_data/" + databaseName(training) + u'/' +
+    const QUrl url((StaticVar::serverUrl() + "ol_data/" + databaseFolder(training) + u'/' +
                     UserManager::getHotelGroupCode() + u'/' + hotel + ".hz")
                        .toLower());
     if (std::exchange(isDownloading, true))

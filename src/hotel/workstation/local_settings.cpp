@@ -17,7 +17,7 @@ RECORDS(LocalSetting)
 
 namespace {
 
-bool isAddress(const QString &text)
+bool isHostAddress(const QString &text)
 {
     static const QRegularExpression host("^[\\w.-]+(:(\\d{1,5}))?\\z");
     const auto match = host.match(text);
@@ -30,14 +30,14 @@ bool isShortCode(const QString &text)
     return code.match(text).hasMatch();
 }
 
-bool isSize(const QString &text)
+bool isWidthAndHeight(const QString &text)
 {
     static const QRegularExpression size("^[1-9]\\d{2,3},[1-9]\\d{2,3}\\z");
     return size.match(text).hasMatch();
 }
 
 template <int min, int max, bool isZeroAllowed = false>
-bool isBetween(const QString &text)
+bool isNumberBetween(const QString &text)
 {
     bool isNumber;
     const int number = text.toInt(&isNumber);
@@ -53,45 +53,45 @@ struct
     const char *caption, *range;
     bool (*isValid)(const QString &value);
     const char *defaultValue = nullptr; // if it is null, the default is a setting of the hotel
-    bool travels = true;
+    bool canBeShared = true;
     void (*apply)() = nullptr;
 } const settingDefinitions[] = {
-    {"fserver_scan", "setting_of_scan", "setting_address", isAddress},
-    {"fserver_print", "setting_of_print", "setting_address", isAddress},
-    {"fserver_doorcard", "setting_of_doorcard", "setting_address", isAddress},
+    {"fserver_scan", "setting_of_scan", "setting_address", isHostAddress},
+    {"fserver_print", "setting_of_print", "setting_address", isHostAddress},
+    {"fserver_doorcard", "setting_of_doorcard", "setting_address", isHostAddress},
     {"fserver_doorcard_port", "setting_of_encoder_port", "setting_short", isShortCode},
     {"fserver_doorcard_no", "setting_of_encoder_no", "setting_short", isShortCode},
-    {"fserver_membercard", "setting_of_membercard", "setting_address", isAddress},
-    {"fserver_ps", "setting_of_ps", "setting_address", isAddress},
-    {"fserver_bursar", "setting_of_bursar", "setting_address", isAddress},
-    {"fserver_fuzhu", "setting_of_fuzhu", "setting_address", isAddress},
-    {"fserver_fuzhu_screenWH", "setting_of_guest_screen", "setting_size", isSize},
-    {"fserver_ipdaSignature", "setting_of_tablet", "setting_address", isAddress},
-    {"pos_ip_301", "setting_of_terminal_1", "setting_address", isAddress, nullptr, false},
-    {"pos_ip_302", "setting_of_terminal_2", "setting_address", isAddress, nullptr, false},
-    {"pos_ip_303", "setting_of_terminal_3", "setting_address", isAddress, nullptr, false},
+    {"fserver_membercard", "setting_of_membercard", "setting_address", isHostAddress},
+    {"fserver_ps", "setting_of_ps", "setting_address", isHostAddress},
+    {"fserver_bursar", "setting_of_bursar", "setting_address", isHostAddress},
+    {"fserver_fuzhu", "setting_of_fuzhu", "setting_address", isHostAddress},
+    {"fserver_fuzhu_screenWH", "setting_of_guest_screen", "setting_size", isWidthAndHeight},
+    {"fserver_ipdaSignature", "setting_of_tablet", "setting_address", isHostAddress},
+    {"pos_ip_301", "setting_of_terminal_1", "setting_address", isHostAddress, nullptr, false},
+    {"pos_ip_302", "setting_of_terminal_2", "setting_address", isHostAddress, nullptr, false},
+    {"pos_ip_303", "setting_of_terminal_3", "setting_address", isHostAddress, nullptr, false},
     {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOff, "", false},
     {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", false},
-    {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isBetween<5, 30, true>, "0", true,
-     [] { EmergencyPlanUtil::getInstance().start(); }},
-    {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isBetween<1, 10>, "7", true,
+    {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isNumberBetween<5, 30, true>, "0",
+     true, [] { EmergencyPlanUtil::getInstance().start(); }},
+    {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isNumberBetween<1, 10>, "7", true,
      [] { LogUtil::setRetentionDays(EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt()); }},
-    {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isBetween<0, 5>, "0"},
+    {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isNumberBetween<0, 5>, "0"},
 };
 
 // Returns the key under which the value is stored. If a key ends with ":", there is a separate value for each hotel,
 // and for the training mode.
-QString storeKey(const QString &key)
+QString localStoreKey(const QString &key)
 {
     return key.endsWith(u':')
                ? EmergencyPlanUtil::getEmergency_treatment(UserManager::getHotelCode(), LoadConfig::isTrain)
                : key;
 }
 
-const auto *findDefinition(const QString &key)
+const auto *findSettingDefinition(const QString &key)
 {
     const auto found = std::find_if(std::begin(settingDefinitions), std::end(settingDefinitions),
-                                    [&](const auto &row) { return storeKey(row.key) == key; });
+                                    [&](const auto &row) { return localStoreKey(row.key) == key; });
     return found == std::end(settingDefinitions) ? nullptr : found;
 }
 
@@ -101,40 +101,40 @@ QList<LocalSetting> LocalSettings::listSettings()
 {
     QList<LocalSetting> settings;
     for (const auto &row : settingDefinitions)
-        settings << *find(storeKey(row.key));
+        settings << *find(localStoreKey(row.key));
     return settings;
 }
 
 std::optional<LocalSetting> LocalSettings::find(const QString &key)
 {
-    const auto *definition = findDefinition(key);
+    const auto *definition = findSettingDefinition(key);
     if (!definition)
         return {};
     LocalSetting setting;
     setting.key = key;
     setting.caption = definition->caption;
     setting.range = definition->range;
-    setting.travels = definition->travels;
+    setting.travels = definition->canBeShared;
     // Invalid values are ignored here, because the program also ignores them when it uses the setting.
     if (const auto value = EncryptedLocalStoreUtil::getItem(key); !definition->defaultValue || isValidValue(key, value))
         setting.value = value;
     setting.given = definition->defaultValue ? QString(definition->defaultValue)
                                              : LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key);
-    if (setting.given.isEmpty() && definition->isValid == isAddress)
+    if (setting.given.isEmpty() && definition->isValid == isHostAddress)
         setting.given = "config";
     return setting;
 }
 
 bool LocalSettings::isValidValue(const QString &key, const QString &value)
 {
-    const auto *definition = findDefinition(key);
+    const auto *definition = findSettingDefinition(key);
     return definition && (value.isEmpty() || definition->isValid(value));
 }
 
 bool LocalSettings::isShareable(const QString &key, const QString &value)
 {
-    const auto *definition = findDefinition(key);
-    return definition && definition->travels && isValidValue(key, value);
+    const auto *definition = findSettingDefinition(key);
+    return definition && definition->canBeShared && isValidValue(key, value);
 }
 
 bool LocalSettings::store(const QString &key, const QString &value)
@@ -142,7 +142,7 @@ bool LocalSettings::store(const QString &key, const QString &value)
     if (!isValidValue(key, value))
         return false;
     EncryptedLocalStoreUtil::setItem(key, value);
-    if (const auto apply = findDefinition(key)->apply)
+    if (const auto apply = findSettingDefinition(key)->apply)
         apply();
     return true;
 }

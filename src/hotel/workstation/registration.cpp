@@ -1,7 +1,7 @@
 #include "hotel/workstation/registration.h"
 
 #include "base/program/config.h"
-#include "hotel/workstation/server_lines.h"
+#include "hotel/workstation/server_urls.h"
 #include "local/store/database.h"
 #include "local/store/key_value_store.h"
 #include "remote/http.h"
@@ -31,9 +31,9 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &lineN
     registerHotel(fields);
     setServerItem(code, "", 0); // no URL is selected yet; the login form selects the fastest one
     if (lineNames.isEmpty())
-        deleteItem(code + ServerUrlUtil::NAMES);
+        deleteItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
     else
-        setItem(code + ServerUrlUtil::NAMES, lineNames.join(ServerUrlUtil::NAME_SEPARATOR));
+        setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, lineNames.join(ServerUrlUtil::NAME_SEPARATOR));
     setItem(HOTEL_OR_GROUP_CODE, code);
     setItem(DB_BUILD_FLAG, "true");
 }
@@ -46,12 +46,12 @@ void Registration::removeHotel(const RegisterHotel &hotel)
     if (getItem(HOTEL_OR_GROUP_CODE) == hotel.code)
         setItem(HOTEL_OR_GROUP_CODE, "");
     Database::of<RegisterHotel>().remove(hotel);
-    deleteItem(hotel.code + ServerUrlUtil::NAMES);
+    deleteItem(hotel.code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
 }
 
-Registration::ServerLines Registration::parseServerLines(const QVariantList &answer)
+Registration::NamedServerUrls Registration::parseServerUrls(const QVariantList &answer)
 {
-    ServerLines lines;
+    NamedServerUrls lines;
     for (const auto &row : answer) {
         auto address = value(row, "url").toString();
         if (address.endsWith("varomivo"))

@@ -17,12 +17,12 @@ void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 // Removes a hotel from this workstation, even if it is selected in the login form.
 void removeHotel(const RegisterHotel &hotel);
 
-struct ServerLines
+struct NamedServerUrls
 {
     QStringList names, addresses;
 };
 // Converts the rows that GlobalPlatformUtil::getServerUrl() has returned.
-ServerLines parseServerLines(const QVariantList &answer);
+NamedServerUrls parseServerUrls(const QVariantList &answer);
 
 } // namespace Registration
 

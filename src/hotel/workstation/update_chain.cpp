@@ -32,7 +32,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
             Q_EMIT progressChanged();
         });
         const auto finishUpdate = [this] {
-            hasUpdated = true;
+            hasInstalledUpdate = true;
             // After the installer was started, nobody can log in until it is finished.
             requiredUpdates[currentStepNumber] = currentStepNumber == Installer;
             if (currentStepNumber == Installer) {
@@ -98,7 +98,7 @@ void UpdateChain::startNextStep()
         steps[currentStepNumber]->check();
         return;
     }
-    if (std::exchange(hasUpdated, false))
+    if (std::exchange(hasInstalledUpdate, false))
         LanguageUtil::initLocale();
     setPhase(Idle);
     if (std::exchange(needsAnotherCheck, false))
@@ -137,7 +137,7 @@ void UpdateChain::acceptUpdate()
         startNextStep();
 }
 
-void UpdateChain::decline()
+void UpdateChain::declineUpdate()
 {
     if (state == Offered)
         startNextStep();

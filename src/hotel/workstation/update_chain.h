@@ -34,7 +34,7 @@ public:
     void checkHotelResource() { startSteps(HotelTexts, HotelTexts); }
 
     void acceptUpdate();
-    void decline();
+    void declineUpdate();
 
     Step step() const { return currentStepNumber; }
     Phase phase() const { return state; }
@@ -65,7 +65,7 @@ private:
     std::array<bool, End> requiredUpdates{};
     Step currentStepNumber = Installer, lastStepNumber = Installer;
     Phase state = Idle;
-    bool hasUpdated = false;
+    bool hasInstalledUpdate = false;
     bool needsAnotherCheck = false; // the user has selected another server during a download
     int progress = 0;
     QString currentFile;

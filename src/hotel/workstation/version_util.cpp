@@ -69,17 +69,18 @@ void VersionUtil::update()
         return;
     }
     Q_EMIT updateProgress(0, {});
-    Http::get(
-        QUrl(installerUrl),
-        {this,
-         [this](const Http::Response &answer) { answer ? install(answer.body) : reportUpdateFailure(answer.error); }},
-        {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
-                                                              Q_EMIT updateProgress(
-                                                                  all > 0 ? int(bytes * 100 / all) : 0, {});
-                                                          }}});
+    Http::get(QUrl(installerUrl),
+              {this,
+               [this](const Http::Response &answer) {
+                   answer ? verifyAndRunInstaller(answer.body) : reportUpdateFailure(answer.error);
+               }},
+              {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
+                                                                    Q_EMIT updateProgress(
+                                                                        all > 0 ? int(bytes * 100 / all) : 0, {});
+                                                                }}});
 }
 
-void VersionUtil::install(const QByteArray &content)
+void VersionUtil::verifyAndRunInstaller(const QByteArray &content)
 {
     QTemporaryDir temporaryFolder;
     QFile file(

@@ -5,7 +5,7 @@
 
 // Functions for installing an update that depend on the operating system. They are unset on systems that can't verify
 // the publisher of an installer. There, the program is updated with the packages of the system instead.
-struct InstallerSystem
+struct InstallerFunctions
 {
     std::function<bool(const QString &file)> hasValidSignature;
     std::function<bool(const QString &file)> start;
@@ -19,7 +19,7 @@ class VersionUtil : public UpdateStep
     Q_OBJECT
 
 public:
-    explicit VersionUtil(InstallerSystem system)
+    explicit VersionUtil(InstallerFunctions system)
         : system(std::move(system))
     {}
     static VersionUtil &getInstance();
@@ -34,11 +34,11 @@ public:
     QString description;
     QString versionUrl; // URL of a page with the changes in each version
 
-    InstallerSystem system;
+    InstallerFunctions system;
 
 private:
     void reportUpdateFailure(const QString &reason);
-    void install(const QByteArray &content);
+    void verifyAndRunInstaller(const QByteArray &content);
 
     QString installerUrl, installerName;
     StaleReplyFilter latestRequest;

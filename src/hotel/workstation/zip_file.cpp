@@ -8,10 +8,10 @@
 namespace {
 
 // The sizes of the records in a ZIP archive, without their file names.
-constexpr int endSize = 22, entrySize = 46, headerSize = 30;
+constexpr int endRecordSize = 22, directoryEntrySize = 46, fileHeaderSize = 30;
 
 template <class Number>
-Number readNumber(const QByteArray &archive, qsizetype offset)
+Number readLittleEndian(const QByteArray &archive, qsizetype offset)
 {
     return qFromLittleEndian<Number>(archive.constData() + offset);
 }
@@ -22,21 +22,22 @@ ZipFile::ZipFile(const QByteArray &archive)
     : archive(archive)
 {
     const auto end = archive.lastIndexOf("PK\5\6");
-    if (end < 0 || end + endSize > archive.size())
+    if (end < 0 || end + endRecordSize > archive.size())
         return;
-    qsizetype offset = readNumber<quint32>(archive, end + 16);
-    for (int remaining = readNumber<quint16>(archive, end + 10); remaining > 0; --remaining) {
-        if (offset + entrySize > end || readNumber<quint32>(archive, offset) != 0x02014B50) {
+    qsizetype offset = readLittleEndian<quint32>(archive, end + 16);
+    for (int remaining = readLittleEndian<quint16>(archive, end + 10); remaining > 0; --remaining) {
+        if (offset + directoryEntrySize > end || readLittleEndian<quint32>(archive, offset) != 0x02014B50) {
             entries.clear();
             return;
         }
-        const int nameSize = readNumber<quint16>(archive, offset + 28);
-        entries.append({QString::fromUtf8(archive.mid(offset + entrySize, nameSize)),
-                        readNumber<quint16>(archive, offset + 10), readNumber<quint32>(archive, offset + 16),
-                        readNumber<quint32>(archive, offset + 20), readNumber<quint32>(archive, offset + 24),
-                        readNumber<quint32>(archive, offset + 42)});
-        offset += entrySize + nameSize + readNumber<quint16>(archive, offset + 30) +
-                  readNumber<quint16>(archive, offset + 32);
+        const int nameSize = readLittleEndian<quint16>(archive, offset + 28);
+        entries.append(
+            {QString::fromUtf8(archive.mid(offset + directoryEntrySize, nameSize)),
+             readLittleEndian<quint16>(archive, offset + 10), readLittleEndian<quint32>(archive, offset + 16),
+             readLittleEndian<quint32>(archive, offset + 20), readLittleEndian<quint32>(archive, offset + 24),
+             readLittleEndian<quint32>(archive, offset + 42)});
+        offset += directoryEntrySize + nameSize + readLittleEndian<quint16>(archive, offset + 30) +
+                  readLittleEndian<quint16>(archive, offset + 32);
     }
 }
 
@@ -52,10 +53,11 @@ std::optional<QByteArray> ZipFile::content(const QString &name) const
 {
     const auto entry =
         std::find_if(entries.begin(), entries.end(), [&](const Entry &entry) { return entry.name == name; });
-    if (entry == entries.end() || qsizetype(entry->offset) + headerSize > archive.size())
+    if (entry == entries.end() || qsizetype(entry->offset) + fileHeaderSize > archive.size())
         return {};
-    const auto start = qsizetype(entry->offset) + headerSize + readNumber<quint16>(archive, entry->offset + 26) +
-                       readNumber<quint16>(archive, entry->offset + 28);
+    const auto start = qsizetype(entry->offset) + fileHeaderSize +
+                       readLittleEndian<quint16>(archive, entry->offset + 26) +
+                       readLittleEndian<quint16>(archive, entry->offset + 28);
     const auto compressed = archive.mid(start, entry->compressedSize);
     const auto content = entry->method == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(compressed) : compressed;
     const auto checksum = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));

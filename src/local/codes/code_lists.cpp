@@ -59,7 +59,7 @@ QList<CodeCountry> getCodeCountry(const QString &condition)
 
 QString getLanguageByCountry(const QString &code)
 {
-    return codeRow<CodeCountry>("code = ?", {code}).value_or(CodeCountry()).language;
+    return findCodeRow<CodeCountry>("code = ?", {code}).value_or(CodeCountry()).language;
 }
 
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code)
@@ -67,7 +67,7 @@ QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, 
     return codeRows<TranslateTable>("catalog = ? AND code = ?", {catalog, code});
 }
 
-std::optional<CodePackage> getCodePackage(const QString &code) { return codeRow<CodePackage>("code = ?", {code}); }
+std::optional<CodePackage> getCodePackage(const QString &code) { return findCodeRow<CodePackage>("code = ?", {code}); }
 
 QList<CodeArticle> getCodeArticle() { return codeRows<CodeArticle>("isHalt = 'F' ORDER BY code"); }
 
@@ -84,7 +84,7 @@ QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString
 
 std::optional<CodeArticle> getCodeArticleByCode(const QString &code)
 {
-    return codeRow<CodeArticle>("code = ? AND isHalt = 'F'", {code});
+    return findCodeRow<CodeArticle>("code = ? AND isHalt = 'F'", {code});
 }
 
 QList<CodeReason> getCodeReason() { return codeRows<CodeReason>("isHalt = 'F'"); }

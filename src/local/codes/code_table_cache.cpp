@@ -1,6 +1,6 @@
 #include "local/codes/code_table_cache.h"
 
-std::function<LocalUser()> localUser = [] { return LocalUser(); };
+std::function<LoggedInUser()> loggedInUser = [] { return LoggedInUser(); };
 
 CodeTableCache *CodeTableCache::instance()
 {

@@ -4,13 +4,13 @@
 #include "local/store/database.h"
 #include "remote/service.h"
 
-// The logged-in user, as far as the code tables depend on it. `localUser` is set by the session.
-struct LocalUser
+// The logged-in user, as far as the code tables depend on it. `loggedInUser` is set by the session.
+struct LoggedInUser
 {
     QString code;
     bool isGroupLogin = false; // logged in to the hotel group, not to a hotel
 };
-extern std::function<LocalUser()> localUser;
+extern std::function<LoggedInUser()> loggedInUser;
 
 // Caches rows of the main database until the tables change.
 class CodeTableCache : public QObject
@@ -54,7 +54,7 @@ QList<T> codeRows(const QString &condition = QStringLiteral("1"), const QVariant
 }
 
 template <IsRecord T>
-std::optional<T> codeRow(const QString &condition, const QVariantList &values = {}, const HotelIds &hotel = {})
+std::optional<T> findCodeRow(const QString &condition, const QVariantList &values = {}, const HotelIds &hotel = {})
 {
     const auto rows = codeRows<T>(condition, values, hotel);
     return rows.isEmpty() ? std::nullopt : std::optional(rows.first());

@@ -16,7 +16,7 @@ static QString findDescription(const QList<T> &rows, const QString &code, const 
 }
 
 template <class Describe>
-static QString describeAll(const QString &catalogue, const QString &codes, Describe describe)
+static QString describeCodes(const QString &catalogue, const QString &codes, Describe describe)
 {
     QStringList texts;
     for (const auto &code : codes.split(u','))
@@ -31,7 +31,7 @@ QString codeBaseCodeToDescript(const QString &parentCode, const QString &code)
 
 QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes)
 {
-    return describeAll(parentCode, codes, codeBaseCodeToDescript);
+    return describeCodes(parentCode, codes, codeBaseCodeToDescript);
 }
 
 QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
@@ -50,7 +50,7 @@ QString translateToLocalLanguage(const QString &catalog, const QString &code)
 
 QString translateToCNMul(const QString &catalog, const QString &codes)
 {
-    return describeAll(catalog, codes, translateToLocalLanguage);
+    return describeCodes(catalog, codes, translateToLocalLanguage);
 }
 
 } // namespace MivoUtil

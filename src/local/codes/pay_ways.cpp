@@ -13,21 +13,24 @@ namespace {
 
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
 // the digit for the stage of the stay: before arrival, during the stay or at departure.
-struct PaymentTagDigits
+struct PaymentStageDigits
 {
     const char *name;
     int position;
     char beforeArrival, duringStay, atDeparture;
 };
-constexpr PaymentTagDigits cash{"cash", 0, '1', '2', '3'}, bankCard{"card", 1, '3', '4', '5'},
-    cheque{"cheque", 3, '6', '7', '8'}, transfer{"transfer", 3, '1', 0, 0};
+constexpr PaymentStageDigits cashStageDigits{"cash", 0, '1', '2', '3'}, bankCardStageDigits{"card", 1, '3', '4', '5'},
+    chequeStageDigits{"cheque", 3, '6', '7', '8'}, transferStageDigits{"transfer", 3, '1', 0, 0};
 
-QChar tagDigit(const CodeTransaction &code, int position)
+QChar codeTagDigit(const CodeTransaction &code, int position)
 {
     return position < code.codeTag.size() ? code.codeTag[position] : QChar(u'0');
 }
-bool isPreAuthorisation(const CodeTransaction &code) { return tagDigit(code, 2) == u'5'; }
-bool isTerminalPayment(const CodeTransaction &code) { return tagDigit(code, 1) == u'6' && tagDigit(code, 2) == u'6'; }
+bool isPreAuthorisation(const CodeTransaction &code) { return codeTagDigit(code, 2) == u'5'; }
+bool isTerminalPayment(const CodeTransaction &code)
+{
+    return codeTagDigit(code, 1) == u'6' && codeTagDigit(code, 2) == u'6';
+}
 bool isMemberCardPayment(const CodeTransaction &code)
 {
     return QList{PaymentKind::StoredValue, PaymentKind::Points}.contains(paymentKindByCategory(code));
@@ -55,16 +58,16 @@ void setStageCodes(PayWay &way, const CodeTransaction &code, bool beforeCheckout
         return;
     way.outTa.reset();
     for (const auto &other : activePaymentCodes("rowid", beforeCheckoutOnly))
-        if (other.code == code.extraCategroy1 && tagDigit(other, 1) == u'4')
+        if (other.code == code.extraCategroy1 && codeTagDigit(other, 1) == u'4')
             way.inTa = other;
 }
 
 // If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
 // may pay money back to the guest.
-void setStageCodes(PayWay &way, const QList<CodeTransaction> &codes, const PaymentTagDigits &kind)
+void setStageCodes(PayWay &way, const QList<CodeTransaction> &codes, const PaymentStageDigits &kind)
 {
     for (const auto &code : codes) {
-        const QChar stage = tagDigit(code, kind.position);
+        const QChar stage = codeTagDigit(code, kind.position);
         if (stage == QLatin1Char(kind.beforeArrival))
             way.preTa = code;
         else if (stage == QLatin1Char(kind.duringStay))
@@ -88,11 +91,11 @@ void setFirstMatchingCode(PayWay &way, const QList<CodeTransaction> &codes, Test
 
 // Returns the payment codes that the current user may not use. The option contains entries such as {9001:ANN/BOB},
 // separated by ",". In this example, only the users ANN and BOB may use the code 9001.
-QStringList codesReservedForOthers()
+QStringList forbiddenPaymentCodes()
 {
     static const QRegularExpression entryPattern("^[^{]*\\{([^:}]+):([^:}]+)\\}");
     // Finds the user's code only as a whole word. The separator between the users may be any character.
-    const QRegularExpression userPattern("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(localUser().code) +
+    const QRegularExpression userPattern("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(loggedInUser().code) +
                                          "(?![\\p{L}\\p{N}])");
     QStringList codes;
     for (const auto &entry : getSysOptionByCatalogItem("account", "payTaCodeControl").split(u','))
@@ -101,28 +104,28 @@ QStringList codesReservedForOthers()
     return codes;
 }
 
-bool includesTerminal(const PaymentFilter &filter)
+bool allowsTerminalPayments(const PaymentFilter &filter)
 {
     return filter.includesTerminalPayments && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
 }
-bool includesMemberCards(const PaymentFilter &filter)
+bool allowsMemberCardPayments(const PaymentFilter &filter)
 {
     return filter.includesMemberPayments && isVipSystemAvailable();
 }
 
-QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QString &order)
+QList<CodeTransaction> findPaymentCodes(const PaymentFilter &filter, const QString &order)
 {
-    const bool allowsTerminal = includesTerminal(filter), allowsMemberCards = includesMemberCards(filter);
+    const bool allowsTerminal = allowsTerminalPayments(filter), allowsMemberCards = allowsMemberCardPayments(filter);
     const QString excludedScanPayCode = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
-    const QStringList reserved = codesReservedForOthers();
-    auto codes = activePaymentCodes(order, filter.excludesCheckoutPayments);
+    const QStringList reserved = forbiddenPaymentCodes();
+    auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!allowsMemberCards && isMemberCardPayment(code)) ||
                (!filter.includesReceivables &&
                 (isReceivablePayment(code) || paymentKindByCategory(code) == PaymentKind::UnsupportedReceivable)) ||
                (!filter.includesTbaCategory && paymentKindByCategory(code) == PaymentKind::Tba) ||
                (!allowsTerminal && isTerminalPayment(code)) ||
-               (!filter.includesPreAuthorisations ? tagDigit(code, 2) != u'0'
+               (!filter.includesPreAuthorisations ? codeTagDigit(code, 2) != u'0'
                                                   : !filter.includesOrdinaryPayments && code.catDept != u'T') ||
                (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
                (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || reserved.contains(code.code);
@@ -144,7 +147,7 @@ PayWay toPayWay(const Row &row, const QString &flag)
 PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 {
     auto way = toPayWay(code, QStringLiteral(""));
-    setStageCodes(way, code, filter.excludesCheckoutPayments);
+    setStageCodes(way, code, filter.excludesCheckoutOnlyPayments);
     return way;
 }
 
@@ -152,13 +155,13 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 
 bool isImmediatePayment(const CodeTransaction &code)
 {
-    return !isPreAuthorisation(code) && tagDigit(code, cash.position) != cash.atDeparture;
+    return !isPreAuthorisation(code) && codeTagDigit(code, cashStageDigits.position) != cashStageDigits.atDeparture;
 }
 
 QString cashOrChequeName(const CodeTransaction &code)
 {
-    for (const auto &[name, position, pre, in, out] : {cash, cheque})
-        if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(tagDigit(code, position)))
+    for (const auto &[name, position, pre, in, out] : {cashStageDigits, chequeStageDigits})
+        if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(codeTagDigit(code, position)))
             return QLatin1String(name);
     return {};
 }
@@ -166,8 +169,8 @@ QString cashOrChequeName(const CodeTransaction &code)
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    auto codes = activePaymentCodes("rowid", filter.excludesCheckoutPayments);
-    codes.removeIf([reserved = codesReservedForOthers()](const auto &code) { return reserved.contains(code.code); });
+    auto codes = activePaymentCodes("rowid", filter.excludesCheckoutOnlyPayments);
+    codes.removeIf([reserved = forbiddenPaymentCodes()](const auto &code) { return reserved.contains(code.code); });
     const auto addMethod = [&](const char *title, bool wanted, auto fill) {
         PayWay way;
         way.descript = way.descriptEn = Language::text(title);
@@ -176,41 +179,41 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto fillStages = [&](const PaymentTagDigits &kind) {
+    const auto fillStages = [&](const PaymentStageDigits &kind) {
         return [&](PayWay &way) { setStageCodes(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
         return [&codes, test](PayWay &way) { setFirstMatchingCode(way, codes, test); };
     };
 
-    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cash));
-    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCard));
+    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashStageDigits));
+    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardStageDigits));
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
-            setStageCodes(way, *lastPreAuthorisation, filter.excludesCheckoutPayments);
+            setStageCodes(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
     });
-    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(cheque));
-    addMethod("fy_shua_card_pay", includesTerminal(filter), fillFirstMatch(isTerminalPayment));
-    addMethod("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
+    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeStageDigits));
+    addMethod("fy_shua_card_pay", allowsTerminalPayments(filter), fillFirstMatch(isTerminalPayment));
+    addMethod("vip_user_saving_card", allowsMemberCardPayments(filter), [&](PayWay &way) {
         setFirstMatchingCode(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
     addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
-    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(transfer));
+    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(transferStageDigits));
     return ways;
 }
 
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
-    const auto allCodes = activePaymentCodes("listOrder, id", filter.excludesCheckoutPayments),
-               offeredCodes = filteredPayments(filter, "listOrder, id");
+    const auto allCodes = activePaymentCodes("listOrder, id", filter.excludesCheckoutOnlyPayments),
+               offeredCodes = findPaymentCodes(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
-                setStageCodes(way, allCodes, category.flag == u'A' ? cash : cheque);
+                setStageCodes(way, allCodes, category.flag == u'A' ? cashStageDigits : chequeStageDigits);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
                 setFirstMatchingCode(way, allCodes, isReceivablePayment);
@@ -229,7 +232,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    for (const auto &code : filteredPayments(filter, "rowid"))
+    for (const auto &code : findPaymentCodes(filter, "rowid"))
         if (code.code.contains(text, Qt::CaseInsensitive))
             ways.append(toPayWay(code, filter));
     return ways.isEmpty() ? getPayWay2(filter) : ways;
@@ -253,7 +256,7 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
     // For this list, `includesReceivables` only excludes transfers to accounts receivable.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
-    for (const auto &code : filteredPayments(filter, "listOrder, code"))
+    for (const auto &code : findPaymentCodes(filter, "listOrder, code"))
         if (code.code.startsWith(text, Qt::CaseInsensitive) &&
             (requested.includesReceivables || !isReceivablePayment(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));

@@ -15,7 +15,7 @@ struct PaymentFilter
     bool includesReceivables = false;
     bool includesOrdinaryPayments =
         true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
-    bool excludesCheckoutPayments = false; // excludes payments that are only allowed at check-out
+    bool excludesCheckoutOnlyPayments = false; // excludes payments that are only allowed at check-out
     QString scope = QStringLiteral("FAP");
     bool includesTbaCategory = false; // payments of the posting category "TBA"
     bool scanPay = true;

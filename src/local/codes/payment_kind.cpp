@@ -77,5 +77,5 @@ bool isScanPayRemarkEditable()
 
 std::optional<CodeBankcardLink> CodeBankLinkUtil::getCodeBankLinkByTaCode(const QString &taCode)
 {
-    return codeRow<CodeBankcardLink>("taCode = ?", {taCode});
+    return findCodeRow<CodeBankcardLink>("taCode = ?", {taCode});
 }

@@ -9,12 +9,12 @@ struct TerminalFamily
 {
     QLatin1String value;
     const char *name;
-    const char *option;     // the hotel's option that enables this kind of terminal with "T"
-    const char *codes;      // the option that contains the payment codes for this kind
-    const char *category{}; // payment codes of this category use this kind, too, even if `codes` lacks them
+    const char *option;             // the hotel's option that enables this kind of terminal with "T"
+    const char *paymentCodesOption; // the option that contains the payment codes for this kind
+    const char *category{};         // payment codes of this category use this kind, too, even if `codes` lacks them
 };
 
-constexpr TerminalFamily families[] = {
+constexpr TerminalFamily terminalFamilies[] = {
     {PosUtil::FYPOS, "富友", "use_fypos", "credit_tacode", "FY"},
     {PosUtil::ICBCMIS, "工商Mis", "use_icbcmis", "icbcmis_tacode", "ICBC"},
     {PosUtil::TLPOSBANK, "通联", "use_tlpos", "tlpos_tacode_bank"},
@@ -24,11 +24,11 @@ constexpr TerminalFamily families[] = {
     {PosUtil::KW2MIS, "Ostrel", nullptr, nullptr},
 };
 
-QString familyForCategory(const QString &category)
+QString terminalFamilyForCategory(const QString &category)
 {
     if (category.contains(u"KW2"))
         return PosUtil::KW2MIS;
-    for (const auto &family : families)
+    for (const auto &family : terminalFamilies)
         if (family.category && category == QLatin1String(family.category))
             return family.value;
     const auto kind = category.contains(u"TL") ? category.section(u',', 1, 1) : QString();
@@ -39,7 +39,7 @@ QString familyForCategory(const QString &category)
 
 QString PosUtil::posType()
 {
-    for (const auto &family : families)
+    for (const auto &family : terminalFamilies)
         if (family.option && isOptionOn("interface", family.option))
             return family.value;
     return EMPTY;
@@ -49,20 +49,20 @@ QString PosUtil::posType(const QString &taCode)
 {
     if (taCode.isEmpty())
         return posType();
-    for (const auto &family : families)
-        if (family.codes) {
-            const auto codes = optionValue("interface", family.codes);
+    for (const auto &family : terminalFamilies)
+        if (family.paymentCodesOption) {
+            const auto codes = optionValue("interface", family.paymentCodesOption);
             if (codes == taCode || (family.value == ICBCMIS && codes.split(u',').contains(taCode)))
                 return family.value;
         }
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    return code ? familyForCategory(code->extraCategroy2) : QString(EMPTY);
+    return code ? terminalFamilyForCategory(code->extraCategroy2) : QString(EMPTY);
 }
 
 QString PosUtil::posName(const QString &taCode)
 {
     const auto type = posType(taCode);
-    for (const auto &family : families)
+    for (const auto &family : terminalFamilies)
         if (family.value == type)
             return QString::fromUtf8(family.name);
     return {};

@@ -93,17 +93,17 @@ QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting)
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly)
 {
-    return codeRow<CodeTransaction>((shownOnly ? shownCondition : activeCondition) + " AND code = ?", {code});
+    return findCodeRow<CodeTransaction>((shownOnly ? shownCondition : activeCondition) + " AND code = ?", {code});
 }
 
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
 {
-    return codeRow<CodeTransaction>("code = ?", {code});
+    return findCodeRow<CodeTransaction>("code = ?", {code});
 }
 
 QString getArCode()
 {
-    const auto code = codeRow<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
+    const auto code = findCodeRow<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
     return code ? code->code : QString();
 }
 
@@ -117,7 +117,7 @@ QString getRMBWayItem(const QString &stage)
     static const QHash<QString, QStringList> stages{{"Pre", {"1000", "cash_default_code"}},
                                                     {"In", {"2000", "check_default_in_code"}},
                                                     {"Out", {"3000", "check_default_out_code"}}};
-    if (const auto code = codeRow<CodeTransaction>(shownCondition + " AND codeTag = ?", {stages[stage].value(0)}))
+    if (const auto code = findCodeRow<CodeTransaction>(shownCondition + " AND codeTag = ?", {stages[stage].value(0)}))
         return code->code;
     const QString defaultCode = getSysOptionByCatalogItem("account", stages[stage].value(1));
     return defaultCode.isEmpty() ? QStringLiteral("A") : defaultCode;
@@ -131,18 +131,18 @@ PayWay getRMBWayItem2()
     return makePayWay(Language::text("now_money"), Language::text("now_money"));
 }
 
-static std::optional<CodeTransaction> preAuthorisation()
+static std::optional<CodeTransaction> findPreAuthorisationCode()
 {
-    return codeRow<CodeTransaction>(shownCondition + " AND substr(codeTag, 3, 1) = '5'");
+    return findCodeRow<CodeTransaction>(shownCondition + " AND substr(codeTag, 3, 1) = '5'");
 }
 
 QString getCreditWayItem()
 {
-    const auto code = preAuthorisation();
+    const auto code = findPreAuthorisationCode();
     return code ? code->code : getSysOptionByCatalogItem("account", "accredit_default_code");
 }
 
-CodeTransaction getCreditCodeTransaction() { return preAuthorisation().value_or(CodeTransaction()); }
+CodeTransaction getCreditCodeTransaction() { return findPreAuthorisationCode().value_or(CodeTransaction()); }
 
 PayWay getFuiouWayItem() { return makePayWay(Language::text("fy_shua_card_pay"), Language::text("fy_shua_card_pay")); }
 

@@ -33,13 +33,13 @@ static QList<Row> assignedRows(const WorkSheet &sheet, const QList<Row> &topShee
 
 std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QString &moduleCode, const QString &winName)
 {
-    if (localUser().isGroupLogin)
+    if (loggedInUser().isGroupLogin)
         return {};
     const bool isKnownModule =
-        codeRow<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode}).has_value();
+        findCodeRow<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode}).has_value();
     const auto topSheet =
-        codeRow<WorkSheet>("parentId IS NULL AND moduCode = ? AND winName = ?",
-                           {isKnownModule ? moduleCode.trimmed() : QStringLiteral("00"), winName.trimmed()});
+        findCodeRow<WorkSheet>("parentId IS NULL AND moduCode = ? AND winName = ?",
+                               {isKnownModule ? moduleCode.trimmed() : QStringLiteral("00"), winName.trimmed()});
     if (!topSheet)
         return QList<WorkSheetDto>();
 

@@ -20,7 +20,7 @@ struct Database::Statement
 
 namespace {
 
-QString quoted(const QByteArray &name) { return u'"' + QString::fromLatin1(name) + u'"'; }
+QString quotedIdentifier(const QByteArray &name) { return u'"' + QString::fromLatin1(name) + u'"'; }
 
 bool isDamaged(sqlite3 *file)
 {
@@ -182,7 +182,7 @@ int Database::run(sqlite3_stmt *statement)
     return sqlite3_total_changes(file) - before;
 }
 
-QList<QVariantMap> Database::rows(const QString &sql, const QVariantList &values)
+QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &values)
 {
     QList<QVariantMap> list;
     auto *statement = prepare(sql, values, true);
@@ -204,8 +204,8 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
     return first;
 }
 
-void Database::read(const RecordType &type, const QString &sql, const QVariantList &values,
-                    const std::function<void *()> &newRecord)
+void Database::readRecords(const RecordType &type, const QString &sql, const QVariantList &values,
+                           const std::function<void *()> &newRecord)
 {
     auto *statement = prepare(sql, values, true);
     QVarLengthArray<const RecordField *, 64> fields;
@@ -231,11 +231,11 @@ const Database::Table *Database::table(const RecordType &type)
     if (const auto known = tables.find(&type); known != tables.end())
         return &known->second;
 
-    const QString name = quoted(type.name);
+    const QString name = quotedIdentifier(type.name);
     Table table;
     QStringList definitions, inserted, updated;
     for (const auto &field : type.fields) {
-        const QString column = quoted(field.name);
+        const QString column = quotedIdentifier(field.name);
         const bool isId = field.name == "id";
         if (isId) {
             table.id = &field;
@@ -256,9 +256,9 @@ const Database::Table *Database::table(const RecordType &type)
     // Returns the statements that create missing tables, columns and indexes.
     const auto findMissingSchemaStatements = [&] {
         QSet<QString> existingNames;
-        for (const auto &row : rows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
-                                                   "UNION ALL SELECT name FROM pragma_index_list(?1)"),
-                                    {QString::fromLatin1(type.name)}))
+        for (const auto &row : queryRows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
+                                                        "UNION ALL SELECT name FROM pragma_index_list(?1)"),
+                                         {QString::fromLatin1(type.name)}))
             existingNames.insert(row.first().toString());
         QStringList statements;
         if (existingNames.isEmpty())
@@ -298,16 +298,16 @@ const Database::Table *Database::table(const RecordType &type)
     }
 
     const QString whereId = QStringLiteral(" WHERE id = ?");
-    table.insert = QLatin1String(" INTO ") + name + u'(' + inserted.join(u',') + QLatin1String(") VALUES (") +
-                   QStringList(inserted.size(), QStringLiteral("?")).join(u',') + u')';
-    table.update = QLatin1String("UPDATE ") + name + QLatin1String(" SET ") + updated.join(u',') + whereId;
-    table.remove = QLatin1String("DELETE FROM ") + name + whereId;
+    table.insertSql = QLatin1String(" INTO ") + name + u'(' + inserted.join(u',') + QLatin1String(") VALUES (") +
+                      QStringList(inserted.size(), QStringLiteral("?")).join(u',') + u')';
+    table.updateSql = QLatin1String("UPDATE ") + name + QLatin1String(" SET ") + updated.join(u',') + whereId;
+    table.removeSql = QLatin1String("DELETE FROM ") + name + whereId;
     return &tables.emplace(&type, table).first->second;
 }
 
 void Database::drop(const RecordType &type)
 {
-    execute(QLatin1String("DROP TABLE IF EXISTS ") + quoted(type.name));
+    execute(QLatin1String("DROP TABLE IF EXISTS ") + quotedIdentifier(type.name));
     tables.erase(&type);
 }
 
@@ -315,7 +315,7 @@ int Database::insert(const RecordType &type, void *record, OnConflict onConflict
 {
     const auto *table = this->table(type);
     auto *statement =
-        table ? prepare((onConflict == Replace ? QLatin1String("REPLACE") : QLatin1String("INSERT")) + table->insert)
+        table ? prepare((onConflict == Replace ? QLatin1String("REPLACE") : QLatin1String("INSERT")) + table->insertSql)
               : nullptr;
     if (!statement)
         return 0;
@@ -332,7 +332,7 @@ int Database::insert(const RecordType &type, void *record, OnConflict onConflict
 int Database::update(const RecordType &type, const void *record)
 {
     const auto *table = this->table(type);
-    auto *statement = table ? prepare(table->update) : nullptr;
+    auto *statement = table ? prepare(table->updateSql) : nullptr;
     if (!statement)
         return 0;
     int parameter = 0;
@@ -358,7 +358,7 @@ int Database::saveOrUpdate(const RecordType &type, void *record)
 int Database::remove(const RecordType &type, const void *record)
 {
     const auto *table = this->table(type);
-    auto *statement = table ? prepare(table->remove) : nullptr;
+    auto *statement = table ? prepare(table->removeSql) : nullptr;
     if (!statement)
         return 0;
     SqlValues::bind(statement, 1, *table->id, record);

@@ -38,7 +38,7 @@ public:
     const QString path;
 
     // Returns the rows of a query. `values` replace the "?" in the statement, in this order.
-    QList<QVariantMap> rows(const QString &sql, const QVariantList &values = {});
+    QList<QVariantMap> queryRows(const QString &sql, const QVariantList &values = {});
     // Returns the first column of the first row.
     QVariant value(const QString &sql, const QVariantList &values = {});
     // Returns the rows of a query as records. Each column is stored in the field of the same name.
@@ -46,7 +46,7 @@ public:
     QList<T> find(const QString &sql, const QVariantList &values = {})
     {
         QList<T> list;
-        read(RecordType::of<T>(), sql, values, [&list]() -> void * { return &list.emplaceBack(); });
+        readRecords(RecordType::of<T>(), sql, values, [&list]() -> void * { return &list.emplaceBack(); });
         return list;
     }
     // Returns the number of changed rows, like all functions that change the database.
@@ -118,7 +118,7 @@ private:
     {
         const RecordField *id = nullptr;
         bool hasAutoId = false;
-        QString insert, update, remove;
+        QString insertSql, updateSql, removeSql;
     };
 
     sqlite3 *file = nullptr;
@@ -136,8 +136,8 @@ private:
     sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, bool query);
     bool step(sqlite3_stmt *statement);
     int run(sqlite3_stmt *statement);
-    void read(const RecordType &type, const QString &sql, const QVariantList &values,
-              const std::function<void *()> &newRecord);
+    void readRecords(const RecordType &type, const QString &sql, const QVariantList &values,
+                     const std::function<void *()> &newRecord);
 };
 
 using EntityManager = Database;

@@ -17,7 +17,7 @@ QByteArray randomBytes(int size)
     return RAND_bytes(reinterpret_cast<uchar *>(bytes.data()), size) == 1 ? bytes : QByteArray();
 }
 
-QByteArray readKey()
+QByteArray readOrCreateKey()
 {
     const auto path = QDir(storageFolder()).filePath("sealed.key");
     QFile file(path);
@@ -41,7 +41,7 @@ QByteArray readKey()
 // AES-256-GCM, which also detects modified data. Encrypts if the tag is empty, otherwise decrypts.
 QByteArray encryptOrDecrypt(const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
 {
-    const auto key = readKey();
+    const auto key = readOrCreateKey();
     const bool encrypts = tag.isEmpty();
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);

@@ -43,23 +43,23 @@ using OwnerAndKey = std::pair<QString, QString>;
 struct PendingWrite
 {
     QVariant value;
-    QDateTime until;
+    QDateTime expiryTime;
     int version;
     int replacedId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingWrite>> pendingWrites;
 // The first attempt to write this value failed. The retry gave it a new version number, but versions() still returns
 // the old one, so that callers see no change.
-struct RetriedWrite
+struct VersionBeforeRetry
 {
     int id, version;
 };
-QHash<OwnerAndKey, RetriedWrite> retriedWrites;
+QHash<OwnerAndKey, VersionBeforeRetry> versionsBeforeRetry;
 
-QSet<OwnerAndKey> claimedValues; // values that this instance has reserved
+QSet<OwnerAndKey> valuesLockedHere; // values that this instance has reserved
 
 // Stores the process id in the row, so that other instances know that the value is reserved.
-void storeProcessId(const QString &owner, const QString &key, qint64 pid)
+void storeLockingProcessId(const QString &owner, const QString &key, qint64 pid)
 {
     sealedDatabase().runUntilError([&] {
         sealedDatabase().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
@@ -72,13 +72,14 @@ int findRowId(const QString &owner, const QString &key)
 }
 
 // Replaces the stored value, or deletes it if `content` is empty. Returns an error text, which is empty on success.
-QString write(const QString &owner, const QString &key, const QByteArray &content, const QDateTime &until = {})
+QString writeEncryptedValue(const QString &owner, const QString &key, const QByteArray &content,
+                            const QDateTime &until = {})
 {
     KeptWork row;
     row.owner = owner;
     row.key = key;
     row.until = until;
-    row.program = claimedValues.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
+    row.program = valuesLockedHere.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     row.content = content.isEmpty() ? content : Encryption::encrypt(content);
     if (row.content.isEmpty() != content.isEmpty())
         return QStringLiteral("no key to seal with");
@@ -93,7 +94,7 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
     });
     if (error.isEmpty()) {
         pendingWrites[owner].remove(key);
-        retriedWrites.remove({owner, key});
+        versionsBeforeRetry.remove({owner, key});
     }
     return error;
 }
@@ -109,9 +110,10 @@ void retryPendingWrites()
         const auto [value, until, version, replacedId] = pendingWrites[owner][key];
         if (findRowId(owner, key) != replacedId) // another instance has stored a newer value
             pendingWrites[owner].remove(key);
-        else if (write(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until).isEmpty() &&
+        else if (writeEncryptedValue(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until)
+                     .isEmpty() &&
                  value.isValid())
-            retriedWrites.insert(ownerAndKey, {findRowId(owner, key), version});
+            versionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), version});
     }
 }
 
@@ -151,7 +153,7 @@ QVariantList decryptRows(const QList<KeptWork> &rows)
 void SealedStore::save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime)
 {
     const auto content = amf::encode(value);
-    const auto error = write(owner, key, content, expiryTime);
+    const auto error = writeEncryptedValue(owner, key, content, expiryTime);
     static bool isUserInformed = false;
     if (error.isEmpty()) {
         isUserInformed = false;
@@ -166,13 +168,13 @@ void SealedStore::save(const QString &owner, const QString &key, const QVariant 
 
 void SealedStore::remove(const QString &owner, const QString &key)
 {
-    if (!write(owner, key, {}).isEmpty())
+    if (!writeEncryptedValue(owner, key, {}).isEmpty())
         queueWrite(owner, key, {});
 }
 
 void SealedStore::removeAll(const QString &owner)
 {
-    for (const auto &key : versions(owner).keys())
+    for (const auto &key : valueVersions(owner).keys())
         remove(owner, key);
 }
 
@@ -187,7 +189,7 @@ QVariantList SealedStore::loadAll(const QString &owner)
 {
     QVariantList values;
     for (const auto &pending : std::as_const(pendingWrites[owner]))
-        if (pending.value.isValid() && !pending.until.isValid())
+        if (pending.value.isValid() && !pending.expiryTime.isValid())
             values << pending.value;
     auto rows = sealedDatabase().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
     rows.removeIf([&](const KeptWork &row) { return pendingWrites[owner].contains(row.key); });
@@ -201,13 +203,13 @@ QVariant SealedStore::load(const QString &owner, const QString &key)
     return decryptRows(sealedDatabase().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key})).value(0);
 }
 
-QHash<QString, int> SealedStore::versions(const QString &owner)
+QHash<QString, int> SealedStore::valueVersions(const QString &owner)
 {
     QHash<QString, int> versions;
-    for (const auto &row : sealedDatabase().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
+    for (const auto &row : sealedDatabase().queryRows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
-        const auto delayed = retriedWrites.value({owner, key});
+        const auto delayed = versionsBeforeRetry.value({owner, key});
         versions.insert(key, delayed.id == id ? delayed.version : id);
     }
     const auto &pending = pendingWrites[owner];
@@ -217,35 +219,35 @@ QHash<QString, int> SealedStore::versions(const QString &owner)
     return versions;
 }
 
-bool SealedStore::isClaimed(const QString &owner, const QString &key)
+bool SealedStore::isValueLocked(const QString &owner, const QString &key)
 {
     const auto claimingProcessId =
         sealedDatabase().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-    return claimedValues.contains({owner, key}) ||
+    return valuesLockedHere.contains({owner, key}) ||
            (claimingProcessId.toLongLong() != QCoreApplication::applicationPid() &&
             isMivoProcess(claimingProcessId.toLongLong()));
 }
 
-std::shared_ptr<SealedStore::Claim> SealedStore::claim(const QString &owner, const QString &key)
+std::shared_ptr<SealedStore::ValueLock> SealedStore::tryLockValue(const QString &owner, const QString &key)
 {
-    return isClaimed(owner, key) ? nullptr : std::make_shared<Claim>(owner, key);
+    return isValueLocked(owner, key) ? nullptr : std::make_shared<ValueLock>(owner, key);
 }
 
-SealedStore::Claim::Claim(const QString &owner, const QString &key)
+SealedStore::ValueLock::ValueLock(const QString &owner, const QString &key)
     : owner(owner)
     , key(key)
 {
-    claimedValues.insert({owner, key});
-    storeProcessId(owner, key, QCoreApplication::applicationPid());
+    valuesLockedHere.insert({owner, key});
+    storeLockingProcessId(owner, key, QCoreApplication::applicationPid());
 }
 
-void SealedStore::Claim::release()
+void SealedStore::ValueLock::release()
 {
     // When the program exits, this isn't necessary: reservations of a process that has ended are ignored.
     if (std::exchange(isReleased, true) || !QCoreApplication::instance())
         return;
-    claimedValues.remove({owner, key});
-    storeProcessId(owner, key, 0);
+    valuesLockedHere.remove({owner, key});
+    storeLockingProcessId(owner, key, 0);
 }
 
 #include "sealed_store.moc"

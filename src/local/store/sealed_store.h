@@ -24,16 +24,16 @@ QVariantList loadAll(const QString &owner);
 QVariant load(const QString &owner, const QString &key);
 // Returns a version number for each key of an owner. It changes whenever the value is replaced, even by another
 // instance of the program.
-QHash<QString, int> versions(const QString &owner);
+QHash<QString, int> valueVersions(const QString &owner);
 
 // Reserves a value while this object exists, for example while a lost request is being sent again. Background tasks
 // then don't process it, even those of other instances on this workstation.
-class Claim
+class ValueLock
 {
 public:
-    Claim(const QString &owner, const QString &key);
-    ~Claim() { release(); }
-    Q_DISABLE_COPY_MOVE(Claim)
+    ValueLock(const QString &owner, const QString &key);
+    ~ValueLock() { release(); }
+    Q_DISABLE_COPY_MOVE(ValueLock)
     void release();
 
 private:
@@ -41,7 +41,7 @@ private:
     bool isReleased = false;
 };
 // Returns nullptr if the value is already reserved.
-std::shared_ptr<Claim> claim(const QString &owner, const QString &key);
-bool isClaimed(const QString &owner, const QString &key);
+std::shared_ptr<ValueLock> tryLockValue(const QString &owner, const QString &key);
+bool isValueLocked(const QString &owner, const QString &key);
 
 } // namespace SealedStore

@@ -16,7 +16,7 @@ SQLHelper &SQLHelper::insertValue(const QVariant &value)
 
 SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &list)
 {
-    conditionMissing |= list.isEmpty();
+    conditionOmitted |= list.isEmpty();
     if (!list.isEmpty())
         text += column + QLatin1String(" IN(") + QStringList(list.size(), QStringLiteral("?")).join(u',') +
                 QLatin1String(") ");
@@ -26,7 +26,7 @@ SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &lis
 
 SQLHelper &SQLHelper::appendOrSql(const QString &condition, const QVariantList &list)
 {
-    conditionMissing |= list.isEmpty();
+    conditionOmitted |= list.isEmpty();
     if (!list.isEmpty())
         text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
     boundValues += list;
@@ -37,7 +37,7 @@ void SQLHelper::setSql(const QString &sql)
 {
     text = sql;
     boundValues.clear();
-    conditionMissing = false;
+    conditionOmitted = false;
 }
 
 QString SQLHelper::getSQL() const
@@ -59,14 +59,14 @@ namespace BaseDaoImpl {
 
 QList<QVariantMap> findSh(const SQLHelper &query)
 {
-    return Database::getInstance().rows(query.getSQL(), query.values());
+    return Database::getInstance().queryRows(query.getSQL(), query.values());
 }
 
 int countSh(const SQLHelper &query) { return Database::getInstance().value(query.getSQL(), query.values()).toInt(); }
 
 int bulkUpdateSh(const SQLHelper &query)
 {
-    return query.isConditionMissing() ? 0 : Database::getInstance().execute(query.getSQL(), query.values());
+    return query.hasOmittedCondition() ? 0 : Database::getInstance().execute(query.getSQL(), query.values());
 }
 
 QList<QVariantMap> findByNativeSQL(const QString &sql)
@@ -85,7 +85,7 @@ QList<QVariantMap> findByNativeSQL(const QString &sql)
         values.append(single ? match.captured(1).replace("''", "'") : match.captured(2).replace("\"\"", "\""));
     }
     text += sql.mid(end);
-    return Database::getInstance().rows(text.remove(u'_'), values);
+    return Database::getInstance().queryRows(text.remove(u'_'), values);
 }
 
 } // namespace BaseDaoImpl

@@ -6,7 +6,7 @@
 #include <QTemporaryFile>
 #include <fcntl.h>
 
-static QString selectedFolder;
+static QString selectedStorageFolder;
 static std::function<void(const QString &, const QString &)> dataLossHandler;
 
 namespace {
@@ -26,7 +26,7 @@ bool isFolderWritable(const QString &folder)
 }
 
 // Copies everything except the log.
-void copyContents(const QDir &from, const QDir &to)
+void copyFolderWithoutLog(const QDir &from, const QDir &to)
 {
     for (const auto &entry : from.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
         const auto targetPath = to.filePath(entry.fileName());
@@ -35,7 +35,7 @@ void copyContents(const QDir &from, const QDir &to)
             QFile::setPermissions(targetPath, QFile::ReadOwner | QFile::WriteOwner);
         } else if (entry.fileName() != QLatin1String("log")) {
             QDir().mkpath(targetPath);
-            copyContents(entry.filePath(), targetPath);
+            copyFolderWithoutLog(entry.filePath(), targetPath);
         }
     }
 }
@@ -44,14 +44,15 @@ void copyContents(const QDir &from, const QDir &to)
 
 QString storageFolder()
 {
-    if (selectedFolder.isEmpty())
-        selectedFolder = qEnvironmentVariable("MIVO_STORAGE");
-    if (selectedFolder.isEmpty())
-        selectedFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/mivo");
-    return selectedFolder;
+    if (selectedStorageFolder.isEmpty())
+        selectedStorageFolder = qEnvironmentVariable("MIVO_STORAGE");
+    if (selectedStorageFolder.isEmpty())
+        selectedStorageFolder =
+            QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/mivo");
+    return selectedStorageFolder;
 }
 
-void setStorageFolder(const QString &folder) { selectedFolder = folder; }
+void setStorageFolder(const QString &folder) { selectedStorageFolder = folder; }
 
 bool useMemoryIfDiskUnwritable()
 {
@@ -64,7 +65,7 @@ bool useMemoryIfDiskUnwritable()
         memoryFolder = std::make_unique<QTemporaryDir>(parentFolder + "/mivo-");
         if (parentFolder.isEmpty() || !memoryFolder->isValid() || !isFolderWritable(memoryFolder->path()))
             continue;
-        copyContents(folder, memoryFolder->path());
+        copyFolderWithoutLog(folder, memoryFolder->path());
         setStorageFolder(memoryFolder->path());
         return true;
     }

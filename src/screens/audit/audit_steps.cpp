@@ -2,7 +2,7 @@
 
 #include "app/commands.h"
 #include "app/open_stay.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/audit_service.h"
@@ -167,8 +167,8 @@ QList<AuditStepDefinition> auditStepDefinitions()
           .columns = {{"name", "rates_name", 130},
                       {"ratecodes", "rates_codes", 110},
                       {"rmtypes", "rates_room_types", 110},
-                      {"beginDate", "begin_date", 90, GridColumn::Text, dayFormat},
-                      {"endDate", "end_date", 90, GridColumn::Text, dayFormat}},
+                      {"beginDate", "begin_date", 90, GridColumn::Text, isoDateFormat},
+                      {"endDate", "end_date", 90, GridColumn::Text, isoDateFormat}},
           .loadsWhenOpened = true},
          {{.caption = "house_price_adjust_audit",
            .icon = "rate",
@@ -190,8 +190,8 @@ QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
             continue;
         auto *page = new OCContainer;
         auto *caseList = new ListView(step.table);
-        auto *actions = new ListActions<Rows>(caseList, step.actions, step.defaultAction);
-        QObject::connect(actions, &ActionList::done, page, [changed] { changed(); });
+        auto *actions = new SelectedRowActions<Rows>(caseList, step.actions, step.defaultAction);
+        QObject::connect(actions, &ActionList::actionFinished, page, [changed] { changed(); });
         Column{noMargin, {caseList, 1}, new ActionBar(actions)}.attachTo(page);
         page->setFocusProxy(caseList->grid);
         return page;

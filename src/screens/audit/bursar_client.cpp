@@ -18,7 +18,7 @@ using namespace AccountSubFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices entrySideChoices{{"借", "bursar_debit"}, {"贷", "bursar_credit"}};
+const ChoiceBox::Choices debitOrCreditChoices{{"借", "bursar_debit"}, {"贷", "bursar_credit"}};
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
 // Returns the name of the voucher's class, or the code itself if it is unknown.
@@ -34,13 +34,13 @@ QVariant voucherClassName(const QVariant &row)
 SuggestDataInput *createVoucherClassInput()
 {
     return new SuggestDataInput(SuggestCodeDescript,
-                                [] { return SuggestDatas(Language::listItems("bursar_class_arr")); });
+                                [] { return SuggestedRecords(Language::listItems("bursar_class_arr")); });
 }
 
-SuggestDataInput *createVoucherItemInput()
+SuggestDataInput *createAccountingItemInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestCallback &answer) {
-        Vouchers::findAccountingItems(
+        Vouchers::fetchAccountingItems(
             {answer, [typed, answer](QVariantList rows) {
                  rows.removeIf([&](const QVariant &row) {
                      return !value(row, "code").toString().startsWith(typed) &&
@@ -64,7 +64,7 @@ QList<FormField> createCodeAndNameFields()
             {"descriptEn", "descript_en", new QLineEdit}};
 }
 
-QList<FormField> createOrderAndHaltFields()
+QList<FormField> createSortOrderAndHaltFields()
 {
     return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
@@ -129,7 +129,7 @@ struct EditBurSarOut : HistroyClient
     EditBurSarOut()
         : voucherList(
               new ListView({.source = [](const ListQuery &,
-                                         const ListCallback &answer) { Vouchers::findVoucherKinds(true, answer); },
+                                         const ListCallback &answer) { Vouchers::fetchVoucherKinds(true, answer); },
                             .columns = codeColumns,
                             .identity = "code",
                             .loadsWhenOpened = true}))
@@ -142,10 +142,10 @@ struct EditBurSarOut : HistroyClient
                      const auto voucher = voucherList->grid->selectedItem();
                      if (!voucher.isValid())
                          return answer(QVariantList());
-                     Vouchers::findPostedAmounts(voucher, query.fields["from"].toDateTime(),
-                                                 query.fields["to"].toDateTime(), answer);
+                     Vouchers::fetchPostedAmounts(voucher, query.fields["from"].toDateTime(),
+                                                  query.fields["to"].toDateTime(), answer);
                  },
-             .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, dayFormat},
+             .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, isoDateFormat},
                          {"remark", "remark", 120},
                          {"kind", "bursar_kind", 55},
                          {"item", "code", 70},
@@ -154,16 +154,16 @@ struct EditBurSarOut : HistroyClient
                          amountColumn("pay", "bursar_credit", 85)},
              .search = {{.caption = "biz_date",
                          .field = new DateField,
-                         .condition = "from",
+                         .conditionTemplate = "from",
                          .initialValue = yesterday,
                          .searchesOnEdit = true},
                         {.caption = "to",
                          .field = new DateField,
-                         .condition = "to",
+                         .conditionTemplate = "to",
                          .rules = FieldRules{.rangeBegin = {"from"}, .isBesidePreviousField = true},
                          .initialValue = yesterday,
                          .searchesOnEdit = true}},
-             .countText = "bursar_counted",
+             .rowCountText = "bursar_counted",
              .summaries = {sumOf("bursar_debit", amountIfOnSide("J")), sumOf("bursar_credit", amountIfOnSide("D"))}});
         connect(voucherList->grid, &Grid::rowsSelected, this, [this] {
             voucherEntryList->clear();
@@ -173,14 +173,14 @@ struct EditBurSarOut : HistroyClient
             if (!voucherList->grid->selectedItem().isValid() && voucherList->grid->model()->rowCount() > 0)
                 voucherList->grid->selectRow(0);
         });
-        auto *actions = new ListActions<>(
+        auto *actions = new SelectedRowActions<>(
             voucherEntryList,
             {{.caption = "export",
               .icon = "export",
               .isEnabled = [this](const QVariant &) { return !voucherEntryList->fetchedRows().isEmpty(); },
               .permission = "int!fin!out",
               .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
-             quitAction()});
+             createReturnHomeAction()});
         connect(voucherEntryList, &ListView::rowsChanged, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {voucherList, 2}, {voucherEntryList, 3}}, 1}, new ActionBar(actions)}.attachTo(
             this);
@@ -197,8 +197,8 @@ private:
     void sure()
     {
         const auto rows = voucherEntryList->fetchedRows();
-        const auto fileName =
-            value(rows[0], "code").toString() + ' ' + DateUtils::format(value(rows[0], "bizDate"), dayFormat) + ".txt";
+        const auto fileName = value(rows[0], "code").toString() + ' ' +
+                              DateUtils::format(value(rows[0], "bizDate"), isoDateFormat) + ".txt";
         FileUtil::saveFileAs(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
@@ -213,20 +213,20 @@ struct ListBursarItemWnd : AbstractWnd
         : AbstractWnd("bursar_items")
     {
         auto *accountingItemList = new ListView(
-            {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findAccountingItems(answer); },
+            {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::fetchAccountingItems(answer); },
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
-             .nameFields = "code descript|descriptEn",
+             .rowNameFields = "code descript|descriptEn",
              .loadsWhenOpened = true});
         const auto fields = [] {
             return createCodeAndNameFields() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} +
-                   createOrderAndHaltFields();
+                   createSortOrderAndHaltFields();
         };
-        auto *actions = new ListActions<>(
+        auto *actions = new SelectedRowActions<>(
             accountingItemList,
             createEditActions<BursarItem>(
                 "bursar_item", fields, newVoucherRecord<BursarItem>,
-                [](const BursarItem &, const ListCallback &all) { Vouchers::findAccountingItems(all); }, saveBursarItem,
-                updateBursarItem, deleteBursarItem),
+                [](const BursarItem &, const ListCallback &all) { Vouchers::fetchAccountingItems(all); },
+                saveBursarItem, updateBursarItem, deleteBursarItem),
             "modify_label");
         accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
         quitBtn = accountingItemList->grid;
@@ -242,22 +242,22 @@ struct EditBurSarDefine : HistroyClient
     EditBurSarDefine()
         : voucherList(new ListView(
               {.source = [](const ListQuery &,
-                            const ListCallback &answer) { Vouchers::findVoucherKinds(false, answer); },
+                            const ListCallback &answer) { Vouchers::fetchVoucherKinds(false, answer); },
                .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
-               .nameFields = "code descript|descriptEn",
+               .rowNameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
-        , voucherLineList(
-              new ListView({.source =
-                                [](const ListQuery &query, const ListCallback &answer) {
-                                    Vouchers::findLines(query.fields["code"].toString(), answer);
-                                },
-                            .columns = {{"remark", "remark", 110},
-                                        {"bsItem", "code", 70},
-                                        {.field = "dc", .title = "bursar_side", .width = 52, .text = sideText},
-                                        {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceText},
-                                        {"dataClesses", "bursar_classes", 88},
-                                        {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
-                            .nameFields = "bsItem remark"}))
+        , voucherLineList(new ListView(
+              {.source =
+                   [](const ListQuery &query, const ListCallback &answer) {
+                       Vouchers::fetchVoucherKindLines(query.fields["code"].toString(), answer);
+                   },
+               .columns = {{"remark", "remark", 110},
+                           {"bsItem", "code", 70},
+                           {.field = "dc", .title = "bursar_side", .width = 52, .text = debitOrCreditText},
+                           {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = amountSourceText},
+                           {"dataClesses", "bursar_classes", 88},
+                           {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
+               .rowNameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
         voucherLineList->showDetailsOf(voucherList, "code", "code");
@@ -265,16 +265,16 @@ struct EditBurSarDefine : HistroyClient
             return createCodeAndNameFields() +
                    QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},
                                     {"bsNo", "bursar_number", new QLineEdit}} +
-                   createOrderAndHaltFields();
+                   createSortOrderAndHaltFields();
         };
         const auto selectedLine = [] {
             return QList<FormField>{{"remark", "remark", new QLineEdit},
-                                    {"bsItem", "bursar_item", createVoucherItemInput(),
+                                    {"bsItem", "bursar_item", createAccountingItemInput(),
                                      FieldRules{.check = required("bursar_no_item")}},
-                                    {"dc", "bursar_side", new ChoiceBox(entrySideChoices)},
+                                    {"dc", "bursar_side", new ChoiceBox(debitOrCreditChoices)},
                                     {"dataSrc", "bursar_source", new ChoiceBox(amountSourceChoices)},
                                     {"dataClesses", "bursar_classes", new QLineEdit}} +
-                   createOrderAndHaltFields();
+                   createSortOrderAndHaltFields();
         };
         const auto createLine = [this] {
             auto record = newVoucherRecord<BursarDef>();
@@ -285,15 +285,15 @@ struct EditBurSarDefine : HistroyClient
         };
         auto codeActions = createEditActions<BursarCode>(
             "bursar_voucher", selectedVoucher, newVoucherRecord<BursarCode>,
-            [](const BursarCode &, const ListCallback &all) { Vouchers::findVoucherKinds(false, all); }, saveBursarCode,
-            updateBursarCode, deleteBursarCode);
+            [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(false, all); },
+            saveBursarCode, updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
             .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const CompletionHandler &) {
                 (new ListBursarItemWnd)->open();
             }};
         auto lineActions = createEditActions<BursarDef>(
             "bursar_line", selectedLine, createLine,
-            [](const BursarDef &line, const ListCallback &all) { Vouchers::findLines(line.bsCode, all); },
+            [](const BursarDef &line, const ListCallback &all) { Vouchers::fetchVoucherKindLines(line.bsCode, all); },
             saveBursarDef, updateBursarDef, deleteBursarDef);
         lineActions[0].refusalReason = [this](const QVariant &) {
             return QString::fromLatin1(voucherList->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
@@ -302,11 +302,11 @@ struct EditBurSarDefine : HistroyClient
                {Row{noMargin,
                     {Column{noMargin,
                             {voucherList, 1},
-                            new ActionBar(new ListActions<>(voucherList, codeActions, "modify_label"))},
+                            new ActionBar(new SelectedRowActions<>(voucherList, codeActions, "modify_label"))},
                      9},
                     {Column{noMargin,
                             {voucherLineList, 1},
-                            new ActionBar(new ListActions<>(voucherLineList, lineActions, "modify_label"))},
+                            new ActionBar(new SelectedRowActions<>(voucherLineList, lineActions, "modify_label"))},
                      10}},
                 1}}
             .attachTo(this);
@@ -314,12 +314,12 @@ struct EditBurSarDefine : HistroyClient
     void refresh() override { voucherList->reload(); }
 
 private:
-    static QVariant sideText(const QVariant &row)
+    static QVariant debitOrCreditText(const QVariant &row)
     {
         return Language::text(value(row, "dc") == QVariant("借") ? "bursar_debit" : "bursar_credit");
     }
 
-    static QVariant sourceText(const QVariant &row)
+    static QVariant amountSourceText(const QVariant &row)
     {
         for (const auto &[code, text] : amountSourceChoices)
             if (value(row, "dataSrc") == QVariant(code))

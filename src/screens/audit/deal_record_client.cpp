@@ -24,7 +24,7 @@ namespace {
 using Rows = QVariantList;
 
 const ChoiceBox::Choices auditStateChoices{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
-const ChoiceBox::Choices changedAccountKinds{
+const ChoiceBox::Choices changedAccountKindChoices{
     {"FO", "deal_record_desk"}, {"AR", "ar_account"}, {"CARD", "card_accnt"}, {"POS", "deal_record_outlet"}};
 
 ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
@@ -60,7 +60,7 @@ struct PosDishDetailWnd : AbstractWnd
                                                },
                                            .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
                                                        {"pos_descript|pos_descript_en", "sale_project", 120},
-                                                       {"biz_date", "biz_date", 90, GridColumn::Text, dayFormat},
+                                                       {"biz_date", "biz_date", 90, GridColumn::Text, isoDateFormat},
                                                        amountColumn("fee", "amount", 80)},
                                            .loadsWhenOpened = true});
         billLineList->addDetails(new ListView({.source = "posDishQueryList",
@@ -193,10 +193,10 @@ ListView::Table accountChangesTable()
                 },
             .columns = {choiceColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
                         codeColumn("type", "deal_record_type", 80, "account_deal_record"),
-                        choiceColumn("accntType", "deal_record_kind", 80, changedAccountKinds, nullptr),
+                        choiceColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
                         {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccountNumber},
                         {"name", "name", 120},
-                        {"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
+                        {"bizDate", "biz_date", 85, GridColumn::Text, isoDateFormat},
                         {"valueBefore", "deal_record_before", 75},
                         {"valueAfter", "deal_record_after", 75},
                         {"createUser", "deal_record_by", 75},
@@ -207,7 +207,7 @@ ListView::Table accountChangesTable()
                        {"to", toField, "to", FieldRules{.rangeBegin = {"from"}, .isBesidePreviousField = true}, today},
                        {"status", new ChoiceBox(withAllOption(auditStateChoices)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
-                       {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKinds)), "accntType"},
+                       {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKindChoices)), "accntType"},
                        {"deal_record_by", createUserField(), "by"},
                        {"audit_user", createUserField(), "auditUser"}},
             .allowsMultiSelection = true};
@@ -219,7 +219,7 @@ AccountDealRecordClient::AccountDealRecordClient()
     : dg(new ListView(accountChangesTable()))
 {
     setRefreshEnable(true);
-    actions = new ListActions<Rows>(
+    actions = new SelectedRowActions<Rows>(
         dg,
         {{.caption = "shenhe_lable",
           .icon = "ok",
@@ -244,7 +244,7 @@ AccountDealRecordClient::AccountDealRecordClient()
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
           .call = [](const Rows &rows, const CompletionHandler &) { openChangedAccount(rows[0]); }},
-         quitAction<Rows>()},
+         createReturnHomeAction<Rows>()},
         "account_handle");
     Column{{dg, 1}, new ActionBar(actions)}.attachTo(this);
 }

@@ -1,7 +1,7 @@
 #include "screens/audit/night_audit_client.h"
 
 #include "app/records/action_views.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "app/window/notice_bar.h"
 #include "app/window_hooks.h"
 #include "base/date_utils.h"
@@ -84,7 +84,7 @@ SubNightAuditStep::SubNightAuditStep()
           .isShown = [](const ClosingState &state) { return !state.hasStarted; },
           .permission = "act!retotal",
           .call = [](const ClosingState &, const CompletionHandler &) { windowHooks.openReportRebuild(true); }},
-         quitAction<ClosingState>()},
+         createReturnHomeAction<ClosingState>()},
         [this] {
             return ClosingState{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
         });
@@ -160,7 +160,7 @@ void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Cal
 
 void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
-    auto text = formatTranslation("night_audit_sure", DateUtils::format(day, dayFormat));
+    auto text = formatTranslation("night_audit_sure", DateUtils::format(day, isoDateFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
@@ -180,12 +180,12 @@ NightAuditView::NightAuditView()
     rightContainer->addWidget(progressPage);
     Row{{sna, 1}, {rightContainer, 2}}.attachTo(this);
     connect(sna, &SubNightAuditStep::changed, this, &NightAuditView::showSelectedStep);
-    connect(sna->dg, &Grid::picked, this, [this] { rightContainer->currentWidget()->setFocus(); });
+    connect(sna->dg, &Grid::rowPicked, this, [this] { rightContainer->currentWidget()->setFocus(); });
 }
 
 void NightAuditView::opened()
 {
-    sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
+    sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, isoDateFormat));
     // The closing of the day continues in the background. Each login has its own instance of DayClose.
     const auto *dayClose = DayClose::instance();
     connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
@@ -230,14 +230,14 @@ void NightAuditView::showSelectedStep()
 QWidget *NightAuditView::createProgressPage()
 {
     auto *page = new QWidget;
-    processGrid = new Grid({createIconColumn(finishedProcessIcon),
-                            {"descript|descriptEn", "night_audit_process", 220},
-                            startTimeColumn()});
-    processGrid->setFocusPolicy(Qt::NoFocus);
+    closingProcessGrid = new Grid({createIconColumn(finishedProcessIcon),
+                                   {"descript|descriptEn", "night_audit_process", 220},
+                                   startTimeColumn()});
+    closingProcessGrid->setFocusPolicy(Qt::NoFocus);
     currentProcessLabel = new QLabel;
     currentProcessLabel->setWordWrap(true);
     closingProgressBar = new QProgressBar;
-    Column{noMargin, {processGrid, 1}, currentProcessLabel, closingProgressBar}.attachTo(page);
+    Column{noMargin, {closingProcessGrid, 1}, currentProcessLabel, closingProgressBar}.attachTo(page);
     return page;
 }
 
@@ -246,9 +246,9 @@ void NightAuditView::showClosingProgress()
     const auto *dayClose = DayClose::instance();
     const auto &closingProcesses = dayClose->processes();
     const int currentProcessIndex = dayClose->currentProcessIndex();
-    processGrid->setRows(closingProcesses);
+    closingProcessGrid->setRows(closingProcesses);
     if (currentProcessIndex < closingProcesses.size())
-        processGrid->selectRow(currentProcessIndex);
+        closingProcessGrid->selectRow(currentProcessIndex);
     closingProgressBar->setRange(0, int(closingProcesses.size()) + 1);
     closingProgressBar->setValue(currentProcessIndex);
     currentProcessLabel->setText(dayClose->state() == DayClose::Idle ? Language::text("night_audit_begun")

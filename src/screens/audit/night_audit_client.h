@@ -71,7 +71,7 @@ private:
     QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps
     QLabel *messageLabel;
     QWidget *progressPage;
-    Grid *processGrid;
+    Grid *closingProcessGrid;
     QLabel *currentProcessLabel;
     QProgressBar *closingProgressBar;
 };

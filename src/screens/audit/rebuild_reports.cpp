@@ -36,7 +36,7 @@ public:
                    pushButton("inverse_choose", this,
                               selectRows([](const QString &isRebuild) { return isRebuild != u"T"; })),
                    stretch},
-               okCancel([this] { save(); })}
+               createOkCancelButtons([this] { save(); })}
             .attachTo(content());
     }
 

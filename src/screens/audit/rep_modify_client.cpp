@@ -1,6 +1,6 @@
 #include "screens/audit/rep_modify_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/report/report_service.h"
@@ -32,7 +32,7 @@ void fetchReportRows(const QDateTime &day, const ListCallback &rows)
     listRepJourHistoryCustom({}, reportFilter, rows);
 }
 
-const RecordStore<RepJourHistoryCustom> reportStore{
+const RecordStore<RepJourHistoryCustom> reportRowStore{
     .find = findInList<RepJourHistoryCustom>(
         [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchReportRows(record.bizDate, rows); }),
     .change = saveOrUpdateRepJourHistoryCustom};
@@ -67,11 +67,11 @@ RepModifyClient::RepModifyClient()
                        setValue(row, cell.field, value(cell.row, cell.field));
                        current = toRecord<RepJourHistoryCustom>(row);
                    };
-                   reportStore.modify(cell.row, applyCorrection, stored);
+                   reportRowStore.modify(cell.row, applyCorrection, stored);
                },
            .fetchCurrent =
                [](const CellValue &cell, const Callback<QVariant> &current) {
-                   reportStore.fetchCurrent(cell.row, [=](const RepJourHistoryCustom &row) {
+                   reportRowStore.fetchCurrent(cell.row, [=](const RepJourHistoryCustom &row) {
                        current(value(QVariant::fromValue(row), cell.field));
                    });
                },
@@ -85,8 +85,8 @@ RepModifyClient::RepModifyClient()
         refresh();
         reDate->setSelectedDate(selectedDate->selectedDate());
     });
-    connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showCorrections);
-    followLanguage(this, [this] { showCorrections(); });
+    connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showCorrectedAmounts);
+    callOnLanguageChange(this, [this] { showCorrectedAmounts(); });
     Column{Row{noMargin, "biz_date", selectedDate, spacing(Theme::size(3 * Theme::Gap)), "rep_jour_custom_rebuild_day",
                reDate, pushButton("handle_report_again", this, [this] { rebuildReportsOfDay(); }), stretch,
                pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
@@ -106,10 +106,10 @@ void RepModifyClient::opened()
 void RepModifyClient::refresh()
 {
     originalRows.clear();
-    dg->load(DateUtils::format(selectedDate->selectedDate(), dayFormat));
+    dg->load(DateUtils::format(selectedDate->selectedDate(), isoDateFormat));
 }
 
-void RepModifyClient::showCorrections()
+void RepModifyClient::showCorrectedAmounts()
 {
     QStringList corrections;
     for (const auto &row : dg->rows()) {

@@ -17,7 +17,7 @@ public:
     void refresh() override;
 
 private:
-    void showCorrections();
+    void showCorrectedAmounts();
     void rebuildReportsOfDay();
 
     DateField *const selectedDate, *const reDate;

@@ -1,6 +1,6 @@
 #include "screens/breakfast/meal_lists.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "hotel/housekeeping/breakfast_service.h"
 
 using namespace PosInterfaceQuellanFacadeService;
@@ -17,7 +17,7 @@ GridColumn createMealColumn(const QByteArray &field, const QString &title, int w
             }};
 }
 
-ListSummary createMealSum(const char *caption, const char *field)
+ListSummary createMealCountSummary(const char *caption, const char *field)
 {
     return {caption, [field](const QVariantList &rows) {
                 double sum = 0;
@@ -40,14 +40,15 @@ ListView::Table mealTable(const ListSource &source)
                         createMealColumn("quantityleft", "vuz_surplus", 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
-            .summaries = {createMealSum("vuz_total", "quantity"), createMealSum("vuz_hasbeen_used", "quantityUsed"),
-                          createMealSum("vuz_surplus", "quantityleft")}};
+            .summaries = {createMealCountSummary("vuz_total", "quantity"),
+                          createMealCountSummary("vuz_hasbeen_used", "quantityUsed"),
+                          createMealCountSummary("vuz_surplus", "quantityleft")}};
 }
 
 QVariantList toMealRows(QList<PackageBfDetail> meals)
 {
     for (auto &meal : meals)
-        meal.quantityleft = remainingMeals(meal.quantity, meal.quantityUsed);
+        meal.quantityleft = remainingQuantityText(meal.quantity, meal.quantityUsed);
     return toVariantRows(meals);
 }
 
@@ -62,7 +63,7 @@ ListView::Table consumedMealTable(bool showsCancelled)
                         createMealColumn("quantity", "vuz_hasbeen_used", 70),
                         {"createUser", "create_user", 90},
                         {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}},
-            .nameFields = "rmno descript"};
+            .rowNameFields = "rmno descript"};
 }
 
 QWidget *createAllMealsPage()
@@ -77,14 +78,14 @@ QWidget *createAllMealsPage()
 QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled)
 {
     auto *list = new ListView(table);
-    auto *actions = new ListActions(
+    auto *actions = new SelectedRowActions(
         list, {{.caption = "meal_take_back",
                 .icon = "undo",
                 .isEnabled = [](const QVariant &meal) { return meal.isValid(); },
                 .question = "meal_take_back_question",
                 .call = [](const QVariant &meal,
                            const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(meal), done); }}});
-    QObject::connect(actions, &ActionList::done, list, [cancelled] { cancelled(); });
+    QObject::connect(actions, &ActionList::actionFinished, list, [cancelled] { cancelled(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
     return page;

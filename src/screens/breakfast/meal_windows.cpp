@@ -15,7 +15,7 @@
 namespace {
 
 // Calls `handleUnknownResult` if the server may have saved the input although an error occurred.
-void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<> &handleUnknownResult = {})
+void openCancellableDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<> &handleUnknownResult = {})
 {
     QObject::connect(dialog, &FormDialog::cancelled, UserManager::sessionContext(), [cancelled] { cancelled(); });
     const CompletionHandler done(
@@ -25,7 +25,8 @@ void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<
 
 } // namespace
 
-void openMealStationForm(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled)
+void openMealStationSettings(const PosBfStation &station, const Callback<PosBfStation> &saved,
+                             const Callback<> &cancelled)
 {
     auto *chargeCodeInput =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
@@ -34,7 +35,7 @@ void openMealStationForm(const PosBfStation &station, const Callback<PosBfStatio
         savedStation && !savedStation->taCode.isEmpty() ? saved(*savedStation) : cancelled();
     };
     const auto refetchSavedStation = [=] { PosInterfaceQuellanFacadeService::bfStationget({session, returnStation}); };
-    openDialog(
+    openCancellableDialog(
         new FormDialog(
             "vuz_change_operatingpoint", station,
             {{"taCode", "article_fee_code", chargeCodeInput,
@@ -74,16 +75,17 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortions>> 
         initialPortions[fieldName] = availableMeals.isEmpty() ? 1 : 0;
         availableMeals << meal;
     }
-    openDialog(new FormDialog("meal_choose", initialPortions, fields,
-                              [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
-                                  QList<MealPortions> consumedPortions;
-                                  for (int i = 0; i < availableMeals.size(); ++i)
-                                      if (const int count = typed[QString::number(i)].toInt(); count > 0)
-                                          consumedPortions << MealPortions{availableMeals[i], count};
-                                  done();
-                                  consume(consumedPortions);
-                              }),
-               cancelled);
+    openCancellableDialog(
+        new FormDialog("meal_choose", initialPortions, fields,
+                       [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
+                           QList<MealPortions> consumedPortions;
+                           for (int i = 0; i < availableMeals.size(); ++i)
+                               if (const int count = typed[QString::number(i)].toInt(); count > 0)
+                                   consumedPortions << MealPortions{availableMeals[i], count};
+                           done();
+                           consume(consumedPortions);
+                       }),
+        cancelled);
 }
 
 void promptMealPayment(const QString &rmno, const QStringList &cards, bool offersRoom, const Callback<MealPayment> &pay,
@@ -116,5 +118,5 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
         sendPayment);
     if (offersRoom)
         dialog->addLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });
-    openDialog(dialog, cancelled);
+    openCancellableDialog(dialog, cancelled);
 }

@@ -3,7 +3,8 @@
 #include "hotel/housekeeping/meal_check.h"
 
 // Opens a dialog that sets which breakfasts this workstation serves. Calls `saved` with the stored settings.
-void openMealStationForm(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled);
+void openMealStationSettings(const PosBfStation &station, const Callback<PosBfStation> &saved,
+                             const Callback<> &cancelled);
 
 // The portions of a breakfast that a guest consumes.
 struct MealPortions

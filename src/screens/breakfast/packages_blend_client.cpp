@@ -18,12 +18,13 @@ using namespace PosInterfaceQuellanFacadeService;
 
 namespace {
 
-QString roomMessage(const char *key, const QString &room, const QVariant &count = {}, const QVariant &remaining = {})
+QString formatRoomMessage(const char *key, const QString &room, const QVariant &count = {},
+                          const QVariant &remaining = {})
 {
     return LanguageUtil::getMessage(Language::text(key), room, count, remaining);
 }
 
-ListView::Table withLoadWhenOpened(ListView::Table table)
+ListView::Table tableLoadedWhenOpened(ListView::Table table)
 {
     table.loadsWhenOpened = true;
     return table;
@@ -46,10 +47,10 @@ PackagesBlendClient::PackagesBlendClient()
            {"vuz_available_andused", createAllMealsPage},
            {"vuz_todayused_and_detail",
             [this] {
-                return createConsumedMealsPage(withLoadWhenOpened(consumedMealTable()),
+                return createConsumedMealsPage(tableLoadedWhenOpened(consumedMealTable()),
                                                {this, [this] { handleMealCancelled(); }});
             }},
-           {"vuz_revocation_details", [] { return new ListView(withLoadWhenOpened(consumedMealTable(true))); }}}))
+           {"vuz_revocation_details", [] { return new ListView(tableLoadedWhenOpened(consumedMealTable(true))); }}}))
     , cardReader(new MealCardReader(this, [this] { return currentGuest || Popup::isCoveredByModalPopup(this); }))
 {
     setRefreshEnable(true);
@@ -69,7 +70,7 @@ PackagesBlendClient::PackagesBlendClient()
     });
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
-            [this] { finishMealCheck(Unknown, roomMessage("meal_slow", currentGuest->rmno)); });
+            [this] { finishMealCheck(Unknown, formatRoomMessage("meal_slow", currentGuest->rmno)); });
     connect(cardReader, &MealCardReader::statusChanged, readerStatus, &QLabel::setText);
     connect(cardReader, &MealCardReader::noCardFound, this, [this] {
         if (!isTypingRoomNumber())
@@ -82,7 +83,7 @@ PackagesBlendClient::PackagesBlendClient()
             return showToast(text, ToastKind::Error);
         showRoomNumber({});
         loadRoomData();
-        showOnSign(Refused, text);
+        showCheckResult(Refused, text);
         playResultSound(Refused);
     });
     auto *search = pushButton("search_label", this, [this] { checkFirst(); });
@@ -105,8 +106,8 @@ QWidget *PackagesBlendClient::createRoomPage()
 {
     mealListView = new ListView(
         mealTable([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
-    connect(mealListView->grid, &Grid::picked, this, [this] {
-        if (!mealRules.usesPortionImmediately && !currentGuest)
+    connect(mealListView->grid, &Grid::rowPicked, this, [this] {
+        if (!mealRules.usesPortionWithoutAsking && !currentGuest)
             startMealCheck({.rmno = shownRoom});
     });
     guests = new ListView(
@@ -114,7 +115,7 @@ QWidget *PackagesBlendClient::createRoomPage()
                       const ListCallback &answer) { bfGuestDetail(query.fields["rmno"].toString(), answer); },
          .columns = {{"name", "guest_name", 140},
                      {"companyDescript", "company", 130},
-                     {"dep", "dep_date", 100, GridColumn::Text, dayFormat},
+                     {"dep", "dep_date", 100, GridColumn::Text, isoDateFormat},
                      choiceColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
@@ -141,7 +142,7 @@ void PackagesBlendClient::opened()
     // Hides these controls if the hotel has disabled continuous reading. Cards are then read one at a time.
     for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
         control->setVisible(optionValue("package", "auto_read") != u"F");
-    showOnSign(Neutral, Language::text("meal_welcome"));
+    showCheckResult(Neutral, Language::text("meal_welcome"));
     loadStationSettings();
     roomNumberInput->setFocus();
 }
@@ -192,12 +193,12 @@ bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
 
 void PackagesBlendClient::openStationSettings(const PosBfStation &initialStation)
 {
-    openMealStationForm(
+    openMealStationSettings(
         initialStation,
         {contextWhileOpen(), [this](const PosBfStation &savedStation) { applyStationSettings(savedStation); }},
         {contextWhileOpen(), [this] {
              if (!stationSettings)
-                 showOnSign(Unknown, Language::text("meal_no_station"));
+                 showCheckResult(Unknown, Language::text("meal_no_station"));
          }});
 }
 
@@ -238,7 +239,7 @@ void PackagesBlendClient::checkFirst(bool byCard)
 void PackagesBlendClient::startMealCheck(const MealCheck &guest)
 {
     if (!stationSettings)
-        return showOnSign(Unknown, Language::text("meal_no_station"));
+        return showCheckResult(Unknown, Language::text("meal_no_station"));
     if (mealRules.checksSingleGuest && guest.accnt.isEmpty())
         return void(TheAlert::show(Language::text("meal_needs_card"), {}));
     if (currentGuest)
@@ -247,16 +248,17 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
     currentGuest->isInfoOnly = !packagesSearchMode->isChecked();
     showRoomNumber(guest.rmno, guest.accnt);
     tabs->open(0); // opens the tab with the data of the room that the sign displays
-    showOnSign(Neutral, guest.rmno);
+    showCheckResult(Neutral, guest.rmno);
     fetchMeals({contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
                     currentGuest->meals = shownMeals = meals;
                     if (currentGuest->isInfoOnly)
                         return continueMealCheck();
                     const auto handleEarlierPortions = [this](int portions) {
                         // An earlier request whose reply was lost has already consumed these portions.
-                        portions ? finishMealCheck(Allowed, roomMessage("meal_eaten", currentGuest->rmno, portions,
-                                                                        currentGuest->remainingPortions()))
-                                 : continueMealCheck();
+                        portions
+                            ? finishMealCheck(Allowed, formatRoomMessage("meal_eaten", currentGuest->rmno, portions,
+                                                                         currentGuest->remainingPortions()))
+                            : continueMealCheck();
                     };
                     countUnconfirmedPortions(meals,
                                              {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
@@ -271,19 +273,21 @@ void PackagesBlendClient::continueMealCheck()
     const auto consumeOnePortion = [this, meal] { consumeMeals({{*meal, 1}}); };
     const Callback<> showRemainingMeals{
         contextWhileOpen(), [this] {
-            finishMealCheck(Neutral, roomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
+            finishMealCheck(Neutral,
+                            formatRoomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
         }};
     const auto step = currentGuest->nextStep(mealRules);
     if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
         loadRoomData();
     switch (step) {
-    case MealCheck::Show:
-        return currentGuest->meals.isEmpty() ? finishMealCheck(Refused, roomMessage("meal_none", currentGuest->rmno))
-                                             : showRemainingMeals();
-    case MealCheck::Use:
+    case MealCheck::ShowMeals:
+        return currentGuest->meals.isEmpty()
+                   ? finishMealCheck(Refused, formatRoomMessage("meal_none", currentGuest->rmno))
+                   : showRemainingMeals();
+    case MealCheck::UsePortion:
         return consumeOnePortion();
     case MealCheck::ConfirmDepartedGuest:
-        TheAlert::show(roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
+        TheAlert::show(formatRoomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
                        TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), [=](TheAlert::Button pressed) {
                                                                       pressed == TheAlert::OK ? consumeOnePortion()
                                                                                               : showRemainingMeals();
@@ -302,21 +306,21 @@ void PackagesBlendClient::continueMealCheck()
         return bfGuestDetail(
             currentGuest->rmno,
             {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
-                 guests.isEmpty() ? finishMealCheck(Refused, roomMessage("meal_nobody", currentGuest->rmno))
+                 guests.isEmpty() ? finishMealCheck(Refused, formatRoomMessage("meal_nobody", currentGuest->rmno))
                                   : offerMealPayment();
              })},
             mealErrorHandler());
     case MealCheck::Reject:
-        return finishMealCheck(
-            Refused, roomMessage(currentGuest->meals.isEmpty() ? "meal_none" : "meal_all_used", currentGuest->rmno));
+        return finishMealCheck(Refused, formatRoomMessage(currentGuest->meals.isEmpty() ? "meal_none" : "meal_all_used",
+                                                          currentGuest->rmno));
     }
 }
 
 void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int earlierPortions)
 {
     const int totalPortions = earlierPortions + meals.first().portions;
-    const auto resultText =
-        roomMessage("meal_eaten", currentGuest->rmno, totalPortions, currentGuest->remainingPortions() - totalPortions);
+    const auto resultText = formatRoomMessage("meal_eaten", currentGuest->rmno, totalPortions,
+                                              currentGuest->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
         meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
@@ -327,13 +331,13 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int ear
 void PackagesBlendClient::offerMealPayment()
 {
     const bool hasNoMeals = currentGuest->meals.isEmpty();
-    const auto refusalText = roomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentGuest->rmno);
+    const auto refusalText = formatRoomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentGuest->rmno);
     const auto showRefusal = [=, this] { finishMealCheck(Refused, refusalText, true); };
     const auto paymentOptions = mealRules.allowedPayment();
     const auto paymentQuestionKey = paymentOptions == MealRules::Room     ? "meal_offer_room"
                                     : paymentOptions == MealRules::Points ? "meal_offer_points"
                                                                           : "meal_offer_both";
-    showOnSign(Refused, refusalText);
+    showCheckResult(Refused, refusalText);
     playResultSound(Refused);
     const auto startPayment = [=, this] {
         if (paymentOptions == MealRules::Room)
@@ -350,8 +354,8 @@ void PackagesBlendClient::offerMealPayment()
         findMemberCardsInRoom(currentGuest->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
                               mealErrorHandler());
     };
-    TheAlert::show(roomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentGuest->rmno,
-                               Language::text(paymentQuestionKey)),
+    TheAlert::show(formatRoomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentGuest->rmno,
+                                     Language::text(paymentQuestionKey)),
                    {}, TheAlert::YES | TheAlert::NO, nullptr,
                    {contextWhileOpen(),
                     [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : showRefusal(); }},
@@ -360,7 +364,7 @@ void PackagesBlendClient::offerMealPayment()
 
 void PackagesBlendClient::chargeCurrentMealToRoom()
 {
-    const auto resultText = roomMessage("meal_posted", currentGuest->rmno);
+    const auto resultText = formatRoomMessage("meal_posted", currentGuest->rmno);
     chargeMealToRoom(
         currentGuest->rmno, *stationSettings,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
@@ -369,16 +373,16 @@ void PackagesBlendClient::chargeCurrentMealToRoom()
 
 void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
 {
-    const auto resultText = roomMessage("meal_points_paid", currentGuest->rmno);
+    const auto resultText = formatRoomMessage("meal_points_paid", currentGuest->rmno);
     payMealWithPoints(
         currentGuest->rmno, payment.cardNo, payment.points,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
         mealErrorHandler());
 }
 
-void PackagesBlendClient::finishMealCheck(SignState state, const QString &text, bool isSoundPlayed)
+void PackagesBlendClient::finishMealCheck(MealCheckResult state, const QString &text, bool isSoundPlayed)
 {
-    showOnSign(state, text);
+    showCheckResult(state, text);
     if (!waitingGuests.isEmpty()) // the sign will show the next guest
         showToast(text, state == Allowed ? ToastKind::Success : ToastKind::Error);
     if (!isSoundPlayed)
@@ -399,7 +403,7 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
         return;
     if (currentGuest || !isLatest)
         return showToast(text);
-    showOnSign(Allowed, text);
+    showCheckResult(Allowed, text);
     loadRoomData();
     loadDayTotals();
 }
@@ -408,14 +412,14 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
 void PackagesBlendClient::handleMealCancelled()
 {
     if (!currentGuest) {
-        showOnSign(Neutral, Language::text("meal_welcome"));
+        showCheckResult(Neutral, Language::text("meal_welcome"));
         roomNumberInput->setFocus(Qt::OtherFocusReason); // the next number replaces the current one
     }
     loadRoomData();
     loadDayTotals();
 }
 
-void PackagesBlendClient::playResultSound(SignState state, const QString &rmno)
+void PackagesBlendClient::playResultSound(MealCheckResult state, const QString &rmno)
 {
     const auto soundMode = stationSettings ? stationSettings->isSound : QString();
     if (soundMode == u"1" && state != Neutral)
@@ -430,14 +434,14 @@ void PackagesBlendClient::playResultSound(SignState state, const QString &rmno)
 Callback<Fault> PackagesBlendClient::mealErrorHandler()
 {
     return {contextWhileOpen(), makeCurrentGuestHandler([this](const Fault &fault) {
-                const bool isRefused = PendingRequest::isNotProcessed(fault);
+                const bool isRefused = PendingRequest::isCertainlyNotProcessed(fault);
                 finishMealCheck(isRefused ? Refused : Unknown,
                                 currentGuest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) +
                                     faultText(fault));
             })};
 }
 
-void PackagesBlendClient::showOnSign(SignState state, const QString &text)
+void PackagesBlendClient::showCheckResult(MealCheckResult state, const QString &text)
 {
     // Long explanations are for the receptionist, so they are smaller.
     const auto explanation = text.section(u'\n', 1);
@@ -506,7 +510,7 @@ void PackagesBlendClient::loadDayTotals()
                            for (const auto &[caption, total] :
                                 {std::pair("vuz_total", totals.bfTotal),
                                  {"vuz_today_used", totals.bfUsed},
-                                 {"vuz_today_surplus", remainingMeals(totals.bfTotal, totals.bfUsed)},
+                                 {"vuz_today_surplus", remainingQuantityText(totals.bfTotal, totals.bfUsed)},
                                  {"amount", totals.bfCost}})
                                texts << Language::text(caption) + u' ' + total;
                            totalsLabel->setText(texts.join(QStringLiteral("    ")));

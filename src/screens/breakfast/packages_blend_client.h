@@ -33,7 +33,7 @@ public:
     static inline std::chrono::milliseconds serverTimeout{8000};
 
 private:
-    enum SignState { Neutral, Allowed, Refused, Unknown };
+    enum MealCheckResult { Neutral, Allowed, Refused, Unknown };
     QWidget *createRoomPage();
 
     void loadStationSettings();
@@ -63,12 +63,12 @@ private:
         };
     }
     // Shows the result and continues with the next guest.
-    void finishMealCheck(SignState state, const QString &text, bool isSoundPlayed = false);
+    void finishMealCheck(MealCheckResult state, const QString &text, bool isSoundPlayed = false);
     void showLateReply(const QString &text, bool isLatest);
     void handleMealCancelled();
-    void playResultSound(SignState state, const QString &rmno = {});
+    void playResultSound(MealCheckResult state, const QString &rmno = {});
     Callback<Fault> mealErrorHandler();
-    void showOnSign(SignState state, const QString &text);
+    void showCheckResult(MealCheckResult state, const QString &text);
     bool isTypingRoomNumber() const;
     void showRoomNumber(const QString &rmno, const QString &accnt = {});
     void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;

@@ -66,7 +66,7 @@ CardAccountClient::CardAccountClient()
                                    ? QString()
                                    : bindSqlValues(u" accnt = ?", {shownCard.selectedAccount.id.toId()});
                     },
-                    {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
+                    {{"biz_date", "biz_date", 85, GridColumn::Text, isoDateFormat},
                      {"ta_descript|ta_descript_en", "descript", 120},
                      createEntryAmountColumn("card_paid_in", "pay", "times_pay"),
                      createEntryAmountColumn("card_paid_out", "charge", "times_charge"),
@@ -105,7 +105,7 @@ void CardAccountClient::loadSelectedCardAccount()
         CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
 }
 
-void CardAccountClient::handleCardChange()
+void CardAccountClient::handleShownCardChange()
 {
     if (shownCard.isLoaded())
         return accountList->reload();

@@ -12,7 +12,7 @@ public:
     CardAccountClient();
 
 protected:
-    void handleCardChange() override;
+    void handleShownCardChange() override;
 
 private:
     void loadSelectedCardAccount();

@@ -1,6 +1,6 @@
 #include "screens/cards/card_forms.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
@@ -52,11 +52,11 @@ QString defaultCashCode()
 void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *paymentCodeInput = createCardPaymentField();
+    auto *paymentCodeInput = createTopUpPaymentField();
     const auto sendTopUp = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                            const CompletionHandler &paid) {
         const auto amountText = Money(amount->value()).toString();
-        auto change = view.makeChange("card_top_up_of", amountText, startedAt, formValues);
+        auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountPay(cardIdText(view), accountIdText(view), amountText,
@@ -68,14 +68,14 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
     (new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
                     {view.createCardLabelField(),
                      {"amount", "money_colon", amount, requireAboveZero(amount, "mem_entry_amount")},
-                     {"code", "payment_colon", paymentCodeInput, createCardPaymentRules()},
+                     {"code", "payment_colon", paymentCodeInput, createTopUpPaymentRules()},
                      {"remark", "remark", new QLineEdit}},
                     sendTopUp))
         ->open(done);
 }
 
 // Deducts an amount from the card's balance. Doesn't check that the guest is the card's holder.
-void openCardChargeForm(const ShownCard &view, const CompletionHandler &done)
+void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *chargeCodeInput =
@@ -95,7 +95,7 @@ void openCardChargeForm(const ShownCard &view, const CompletionHandler &done)
     const auto sendCharge = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                             const CompletionHandler &charged) {
         const auto amountText = Money(amount->value()).toString();
-        auto change = view.makeChange("card_charge_of", amountText, startedAt, formValues);
+        auto change = view.makeChangeRequest("card_charge_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeOwn(
@@ -122,7 +122,7 @@ void openCardChargeForm(const ShownCard &view, const CompletionHandler &done)
     dialog->open(done);
 }
 
-void openPrepaidUseChargeForm(const ShownCard &view, const CompletionHandler &done)
+void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *useCountInput = new NumericTextinput(useCountFormat);
     const auto validateUseCount = [useCountInput, remaining = view.selectedAccount.remainingUses()](const QVariant &) {
@@ -132,7 +132,7 @@ void openPrepaidUseChargeForm(const ShownCard &view, const CompletionHandler &do
     const auto sendUseCharge = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                                const CompletionHandler &charged) {
         const auto amountText = QString::number(int(useCountInput->value()));
-        auto change = view.makeChange("card_uses_of", amountText, startedAt, formValues);
+        auto change = view.makeChangeRequest("card_uses_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount);
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeTimes(
@@ -167,7 +167,7 @@ void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &d
         const auto amountText =
             countsUses ? QString::number(int(differenceInput->value())) : Money(differenceInput->value()).toString();
         const auto reason = formValues["reason"].toString();
-        auto change = view.makeChange("card_adjustment_of", amountText, startedAt, formValues);
+        auto change = view.makeChangeRequest("card_adjustment_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(
             view.selectedAccount, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
@@ -208,7 +208,7 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
         const auto sendTransfer = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
                 return void(rejectField(targetCardInput, "card_target_missing"));
-            auto change = view.makeChange("card_transfer_of", amountText, startedAt, formValues);
+            auto change = view.makeChangeRequest("card_transfer_of", amountText, startedAt, formValues);
             change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
             change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
                 CardFacadeService::transferAccount(cardIdText(view), accountIdText(view), account->cardId.toString(),
@@ -247,7 +247,7 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
     const auto sendReversal = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                               const CompletionHandler &reversed) {
         const auto entry = valueToText(value(view.selectedEntry, "id"));
-        auto change = view.makeChange("card_reversal_of", amountText, startedAt, {{"entry", entry}});
+        auto change = view.makeChangeRequest("card_reversal_of", amountText, startedAt, {{"entry", entry}});
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::strikeAccount(cardIdText(view), accountIdText(view), "", entry, "",
@@ -300,7 +300,7 @@ QString expiredCardError(const ShownCard &view)
     return isInvalidCardRefused ? Language::text("card_expired") : QString();
 }
 
-void openEntryPrintForm(const CardPrintDefinition &definition, const ShownCard &view)
+void openEntryPrintForm(const CardEntryPrintDefinition &definition, const ShownCard &view)
 {
     const auto printsPeriod = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
     const auto printSelection = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
@@ -309,17 +309,17 @@ void openEntryPrintForm(const CardPrintDefinition &definition, const ShownCard &
             const auto hasEntryAmount = [&](const char *field) {
                 return value(view.selectedEntry, field).toDouble() != 0;
             };
-            if (!hasEntryAmount(definition.creditField) && !hasEntryAmount(definition.debitField))
+            if (!hasEntryAmount(definition.creditAmountField) && !hasEntryAmount(definition.debitAmountField))
                 return void(TheAlert::show(Language::text("choise_a_exp_note")));
-            return BillUtil::print(
-                {.code = hasEntryAmount(definition.creditField) ? definition.creditBill : definition.debitBill,
-                 .dataId = "-1",
-                 .parameters = {{"id", valueToText(value(view.selectedEntry, "id"))}}});
+            return BillUtil::print({.code = hasEntryAmount(definition.creditAmountField) ? definition.creditBillName
+                                                                                         : definition.debitBillName,
+                                    .printedRecordId = "-1",
+                                    .parameters = {{"id", valueToText(value(view.selectedEntry, "id"))}}});
         }
         const bool printsAllEntries = formValues["what"] == "allBill";
-        ReportUtil::previewByReportCenterCode(
+        ReportUtil::previewReportByCode(
             definition.report,
-            {.paramMap = QVariantMap{{definition.cardParameter, definition.cardValue(view)},
+            {.paramMap = QVariantMap{{definition.cardParameterName, definition.cardParameterValue(view)},
                                      {"BEGIN_DATE", printsAllEntries ? QVariant() : formValues["begin"]},
                                      {"END_DATE", printsAllEntries ? QVariant() : formValues["end"]}}});
     };
@@ -372,7 +372,7 @@ Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, 
             }};
 }
 
-Action<ShownCard> createPrintEntriesAction(const CardPrintDefinition &definition)
+Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition)
 {
     return {.caption = "print_label",
             .icon = "print",
@@ -382,11 +382,11 @@ Action<ShownCard> createPrintEntriesAction(const CardPrintDefinition &definition
             }};
 }
 
-SuggestDataInput *createCardPaymentField() { return new SuggestDataInput(SuggestTransaction, topUpPaymentCodes); }
+SuggestDataInput *createTopUpPaymentField() { return new SuggestDataInput(SuggestTransaction, topUpPaymentCodes); }
 
 // Accepts only immediate payments, because the guest can spend the money on the card at once. Rejects payments with
 // another card, deferred payments, held amounts and refunds.
-FieldRules createCardPaymentRules()
+FieldRules createTopUpPaymentRules()
 {
     const auto validatePaymentCode = [](const QVariant &selectedCode) {
         if (selectedCode.toString().isEmpty())
@@ -407,55 +407,55 @@ QList<Action<ShownCard>> cardMoneyActions()
 {
     using enum CardOperation;
     return {
-        withCardPermissions(
+        requireCardPermissions(
             TopUp, "member!allowPay",
             {.caption = "recharge", .icon = "add", .isEnabled = isOpenMoneyAccount, .call = openTopUpForm}),
-        withCardPermissions(
+        requireCardPermissions(
             TopUp, "member!allowPay,member!scanPayCard",
             {.caption = "card_account_scan",
              .icon = "scan",
              .isEnabled =
                  [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
              .call = openTopUpByPhone}),
-        withCardPermissions(Charge, "member!allowCharge",
-                            {.caption = "card_charge_tile",
-                             .icon = "cash",
-                             .isEnabled = isAccountOpen,
-                             .refusalReason = expiredCardError,
-                             .call =
-                                 [](const ShownCard &view, const CompletionHandler &done) {
-                                     (view.selectedAccount.countsUses() ? openPrepaidUseChargeForm
-                                                                        : openCardChargeForm)(view, done);
-                                 }}),
-        withCardPermissions(
+        requireCardPermissions(Charge, "member!allowCharge",
+                               {.caption = "card_charge_tile",
+                                .icon = "cash",
+                                .isEnabled = isAccountOpen,
+                                .refusalReason = expiredCardError,
+                                .call =
+                                    [](const ShownCard &view, const CompletionHandler &done) {
+                                        (view.selectedAccount.countsUses() ? openPrepaidUseDeductionForm
+                                                                           : openBalanceDeductionForm)(view, done);
+                                    }}),
+        requireCardPermissions(
             Adjust, "member!accountadjust",
             {.caption = "folio_adjust", .icon = "edit", .isEnabled = isAccountOpen, .call = openBalanceAdjustmentForm}),
-        withCardPermissions(Transfer, "member!accountTrans",
-                            {.caption = "trans_account_lable",
-                             .icon = "move",
-                             .isEnabled = isOpenMoneyAccount,
-                             .call = openMoneyTransferForm}),
-        withCardPermissions(Reverse, "member!accountstrike",
-                            {.caption = "card_reverse",
-                             .icon = "undo",
-                             .isEnabled = isAccountOpen,
-                             .refusalReason = entryReversalError,
-                             .call =
-                                 [](const ShownCard &view, const CompletionHandler &done) {
-                                     checkNotRefunded(view,
-                                                      {sessionContext(), [=] { openEntryReversalForm(view, done); }},
-                                                      done.failureCallback());
-                                 },
-                             .successMessage = "comm_rush_success"}),
-        withCardPermissions(
+        requireCardPermissions(Transfer, "member!accountTrans",
+                               {.caption = "trans_account_lable",
+                                .icon = "move",
+                                .isEnabled = isOpenMoneyAccount,
+                                .call = openMoneyTransferForm}),
+        requireCardPermissions(Reverse, "member!accountstrike",
+                               {.caption = "card_reverse",
+                                .icon = "undo",
+                                .isEnabled = isAccountOpen,
+                                .refusalReason = entryReversalError,
+                                .call =
+                                    [](const ShownCard &view, const CompletionHandler &done) {
+                                        checkPaymentNotRefunded(
+                                            view, {sessionContext(), [=] { openEntryReversalForm(view, done); }},
+                                            done.failureCallback());
+                                    },
+                                .successMessage = "comm_rush_success"}),
+        requireCardPermissions(
             Freeze, "",
             {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .call = showFrozenAmounts}),
-        withCardPermissions(Accounts, "member!accountNew",
-                            {.caption = "card_new_accnt",
-                             .icon = "add",
-                             .call = openNewAccountForm,
-                             .successMessage = "mem_reCharge_success"}),
-        withCardPermissions(
+        requireCardPermissions(Accounts, "member!accountNew",
+                               {.caption = "card_new_accnt",
+                                .icon = "add",
+                                .call = openNewAccountForm,
+                                .successMessage = "mem_reCharge_success"}),
+        requireCardPermissions(
             Accounts, "member!accountClose",
             {.caption = "card_accnt_close",
              .icon = "delete",
@@ -470,14 +470,14 @@ QList<Action<ShownCard>> cardMoneyActions()
                  [](const ShownCard &view, const CompletionHandler &done) {
                      CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
                  }}),
-        withCardPermissions(Adjust, "member!accountadjust",
-                            {.caption = "credit_label",
-                             .icon = "wallet",
-                             .isEnabled = isOpenMoneyAccount,
-                             .call = openOverdraftLimitForm}),
+        requireCardPermissions(Adjust, "member!accountadjust",
+                               {.caption = "credit_label",
+                                .icon = "wallet",
+                                .isEnabled = isOpenMoneyAccount,
+                                .call = openOverdraftLimitForm}),
         createPrintEntriesAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
-        quitAction<ShownCard>(),
+        createReturnHomeAction<ShownCard>(),
     };
 }

@@ -9,18 +9,18 @@ class SuggestDataInput;
 QList<Action<ShownCard>> cardMoneyActions();
 
 // Creates the field for the payment method with which a guest puts money on a card.
-SuggestDataInput *createCardPaymentField();
-FieldRules createCardPaymentRules();
+SuggestDataInput *createTopUpPaymentField();
+FieldRules createTopUpPaymentRules();
 
 // Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
-struct CardPrintDefinition
+struct CardEntryPrintDefinition
 {
-    const char *creditField, *debitField; // the fields of an entry that contain its amount
-    const char *creditBill, *debitBill;   // the bill that is printed if this amount isn't zero
-    const char *report, *cardParameter;   // the report that lists all entries, and its parameter for the card
-    QString (*cardValue)(const ShownCard &view);
+    const char *creditAmountField, *debitAmountField; // the fields of an entry that contain its amount
+    const char *creditBillName, *debitBillName;       // the bill that is printed if this amount isn't zero
+    const char *report, *cardParameterName; // the report that lists all entries, and its parameter for the card
+    QString (*cardParameterValue)(const ShownCard &view);
 };
-Action<ShownCard> createPrintEntriesAction(const CardPrintDefinition &definition);
+Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition);
 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);

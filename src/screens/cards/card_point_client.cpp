@@ -7,7 +7,7 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "ui/panels/the_alert.h"
 
-static ListSummary createPointSum(const char *caption, const char *field, const char *source = nullptr)
+static ListSummary createPointSummary(const char *caption, const char *field, const char *source = nullptr)
 {
     return sumOf(caption, [=](const QVariant &entry) {
         const bool isFromSource = !source || value(entry, "src").toString() == QLatin1String(source);
@@ -26,29 +26,29 @@ CardPointClient::CardPointClient()
                         return shownCard.isLoaded() ? bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()})
                                                     : QString();
                     },
-                    {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
+                    {{"biz_date", "biz_date", 95, GridColumn::Text, isoDateFormat},
                      {"descript|descript_en", "descript", 150},
                      amountColumn("produce", "prod_jifen", 100),
                      amountColumn("apply", "card_point_comsume", 100),
                      {"exchange_no", "card_exchange_no", 100},
                      {"remark", "remark", 200},
                      {"create_user", "user", 80}},
-                    {createPointSum("prod_jifen", "produce"), createPointSum("card_point_comsume", "apply"),
-                     createPointSum("card_points_invalid", "apply", "IN")});
-    connect(entries->grid, &Grid::picked, this, [](const QVariant &entry) {
+                    {createPointSummary("prod_jifen", "produce"), createPointSummary("card_point_comsume", "apply"),
+                     createPointSummary("card_points_invalid", "apply", "IN")});
+    connect(entries->grid, &Grid::rowPicked, this, [](const QVariant &entry) {
         const auto exchangeNumber = value(entry, "exchange_no").toString();
         if (!exchangeNumber.isEmpty())
             TheAlert::confirm(Language::text("card_exchange_print"),
                               {UserManager::sessionContext(), [exchangeNumber] {
                                    BillUtil::print({.code = "MC_EXCHANGED_BILL",
-                                                    .dataId = "-1",
+                                                    .printedRecordId = "-1",
                                                     .parameters = {{"id", exchangeNumber}}});
                                }});
     });
     Column{header, new ActionBar(actions), {entries, 1}}.attachTo(this);
 }
 
-void CardPointClient::handleCardChange()
+void CardPointClient::handleShownCardChange()
 {
     if (shownCard.isLoaded())
         entries->search();

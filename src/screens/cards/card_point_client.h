@@ -11,5 +11,5 @@ public:
     CardPointClient();
 
 protected:
-    void handleCardChange() override;
+    void handleShownCardChange() override;
 };

@@ -1,6 +1,6 @@
 #include "screens/cards/card_points.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/member/card_service.h"
@@ -20,7 +20,7 @@ void openPointEntryForm(const ShownCard &view, const CompletionHandler &done, bo
     const auto sendPoints = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                             const CompletionHandler &entered) {
         const auto amountText = Money(pointsInput->value()).toString(), reason = formValues["reason"].toString();
-        auto change = view.makeChange("card_points_of", amountText, startedAt, formValues);
+        auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, amountText,
@@ -53,7 +53,7 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
                                                                    const CompletionHandler &transferred) {
         const auto amountText = Money(pointsInput->value()).toString();
         const auto targetCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = view.makeChange("card_points_of", amountText, startedAt, formValues);
+        auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, targetCardNo, amountText, "",
@@ -71,7 +71,7 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
         ->open(done);
 }
 
-constexpr CodeList exchangeArticleList{
+constexpr CodeListDefinition exchangeArticleList{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
 
 void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
@@ -104,7 +104,7 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
         exchange.addr = formValues["addr"].toString();
         exchange.remark = formValues["remark"].toString();
         exchange.disHotel = "";
-        auto change = view.makeChange("card_points_of", requiredPoints().toString(), startedAt, formValues);
+        auto change = view.makeChangeRequest("card_points_of", requiredPoints().toString(), startedAt, formValues);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -requiredPoints());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::pointExchange(exchange, "front", done, failed);
@@ -132,26 +132,26 @@ QList<Action<ShownCard>> cardPointActions()
 {
     using enum CardOperation;
     return {
-        withCardPermissions(EnterPoints, "member!pointinput",
-                            {.caption = "card_points_enter",
-                             .icon = "add",
-                             .call = [](const ShownCard &view,
-                                        const CompletionHandler &done) { openPointEntryForm(view, done, false); }}),
-        withCardPermissions(TransferPoints, "member!pointtrans",
-                            {.caption = "jifen_move", .icon = "move", .call = openPointTransferForm}),
-        withCardPermissions(AdjustPoints, "member!pointAdjust",
-                            {.caption = "card_points_adjust",
-                             .icon = "edit",
-                             .call = [](const ShownCard &view,
-                                        const CompletionHandler &done) { openPointEntryForm(view, done, true); }}),
-        withCardPermissions(ExchangePoints, "member!pointchange",
-                            {.caption = "jifeng_exchange",
-                             .icon = "gift",
-                             .call = openPointExchangeForm,
-                             .successMessage = "exchange_success"}),
+        requireCardPermissions(EnterPoints, "member!pointinput",
+                               {.caption = "card_points_enter",
+                                .icon = "add",
+                                .call = [](const ShownCard &view,
+                                           const CompletionHandler &done) { openPointEntryForm(view, done, false); }}),
+        requireCardPermissions(TransferPoints, "member!pointtrans",
+                               {.caption = "jifen_move", .icon = "move", .call = openPointTransferForm}),
+        requireCardPermissions(AdjustPoints, "member!pointAdjust",
+                               {.caption = "card_points_adjust",
+                                .icon = "edit",
+                                .call = [](const ShownCard &view,
+                                           const CompletionHandler &done) { openPointEntryForm(view, done, true); }}),
+        requireCardPermissions(ExchangePoints, "member!pointchange",
+                               {.caption = "jifeng_exchange",
+                                .icon = "gift",
+                                .call = openPointExchangeForm,
+                                .successMessage = "exchange_success"}),
         createPrintEntriesAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST",
                                   "CARD_NO", [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
-        quitAction<ShownCard>(),
+        createReturnHomeAction<ShownCard>(),
     };
 }

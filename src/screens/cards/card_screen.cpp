@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr CodeList hotelCodeList{.multiple = true};
+constexpr CodeListDefinition hotelCodeList{.acceptsMultipleCodes = true};
 
 QString cardStateName(const CardInfoDto &card)
 {
@@ -41,8 +41,8 @@ QString ShownCard::displayName() const
 
 FormField ShownCard::createCardLabelField() const { return {{}, "card_no", new QLabel(displayName())}; }
 
-CardChange ShownCard::makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
-                                 const QVariantMap &formValues) const
+CardChange ShownCard::makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
+                                        const QVariantMap &formValues) const
 {
     return {.cardNumber = card.cardBase.innerCardNo,
             .description = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
@@ -50,7 +50,7 @@ CardChange ShownCard::makeChange(const char *text, const QString &amount, const 
             .formValues = formValues};
 }
 
-Action<ShownCard> withCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action)
+Action<ShownCard> requireCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action)
 {
     action.permission = right;
     action.isEnabled = [isActionEnabled = action.isEnabled](const ShownCard &view) {
@@ -96,9 +96,9 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const Q
         grid->addWidget(headerFieldLabels.last(), i / columns, column + 1);
         grid->setColumnStretch(column + 2, 1);
     }
-    connect(actions, &ActionList::done, this, &CardScreen::refresh);
+    connect(actions, &ActionList::actionFinished, this, &CardScreen::refresh);
     connect(actions, &ActionList::outcomeUnknown, this, &CardScreen::refresh);
-    followLanguage(this, [this] { showCardHeader(); });
+    callOnLanguageChange(this, [this] { showCardHeader(); });
 }
 
 void CardScreen::dealWithData(const QVariant &row)
@@ -119,7 +119,7 @@ void CardScreen::closed()
     entries->searchBar->reset();
     shownCard = {.cardListRow = shownCard.cardListRow};
     showCardHeader();
-    handleCardChange();
+    handleShownCardChange();
 }
 
 void CardScreen::refresh()
@@ -127,9 +127,9 @@ void CardScreen::refresh()
     const auto innerCardNo = valueToText(value(shownCard.cardListRow, "inner_card_no")),
                cardNo = value(shownCard.cardListRow, "card_no").toString();
     const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
-        shownCard.card = card && card->isComplete() ? *card : CardInfoDto();
+        shownCard.card = card && card->hasNumberTypeAndLevel() ? *card : CardInfoDto();
         showCardHeader();
-        handleCardChange();
+        handleShownCardChange();
     });
     if (!innerCardNo.isEmpty())
         CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {contextWhileOpen(), showCard});

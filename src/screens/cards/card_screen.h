@@ -17,19 +17,19 @@ struct ShownCard
     QVariant selectedEntry;            // the selected entry
     QVariant cardListRow;              // the row of the list from which the card was opened
 
-    bool isLoaded() const { return card.isComplete(); }
+    bool isLoaded() const { return card.hasNumberTypeAndLevel(); }
     QString displayName() const;
     QStringList names() const { return {displayName()}; }
     FormField createCardLabelField() const;
     // Returns the request for a change that the user entered in a form. `text` is the key of a message with
     // placeholders for the amount and the card number.
-    CardChange makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
-                          const QVariantMap &formValues = {}) const;
+    CardChange makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
+                                 const QVariantMap &formValues = {}) const;
 };
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
 // operation for this type of card.
-Action<ShownCard> withCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action);
+Action<ShownCard> requireCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action);
 
 // Base class for the screens of a member card, with its balance and actions. When another card is opened, the previous
 // card's data disappears immediately, before the new data has loaded.
@@ -51,7 +51,7 @@ protected:
     };
     CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table);
     // Called after the card was loaded or cleared.
-    virtual void handleCardChange() = 0;
+    virtual void handleShownCardChange() = 0;
     void showCardHeader();
     // Creates the list of the card's entries, which the user can filter by hotel and day. `createCardCondition` returns
     // an SQL condition that finds the entries of the current card, or an empty text if no card is open.

@@ -1,6 +1,6 @@
 #include "screens/cards/card_windows.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
@@ -22,7 +22,7 @@
 namespace {
 
 // Returns the lowest payment for an account of this type.
-Money minimumPayment(const QVariant &type)
+Money minimumFirstPayment(const QVariant &type)
 {
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
@@ -30,7 +30,7 @@ Money minimumPayment(const QVariant &type)
 CardChange createFirstPaymentChange(const ShownCard &view, const CardAccountMaster &account, const QVariant &type,
                                     const QVariantMap &formValues, const QDateTime &startedAt)
 {
-    const auto amountText = minimumPayment(type).toString(), code = formValues["code"].toString(),
+    const auto amountText = minimumFirstPayment(type).toString(), code = formValues["code"].toString(),
                remark = formValues["remark"].toString();
     const auto cardId = account.cardId.toString(), accountId = account.id.toString();
     const auto sendFirstPayment = [=, countsUses = account.countsUses()](const Callback<> &done,
@@ -48,14 +48,14 @@ CardChange createFirstPaymentChange(const ShownCard &view, const CardAccountMast
             CardFacadeService::saveAccountPay(cardId, accountId, amountText, code, "", "", "", "", remark, done,
                                               failed);
     };
-    auto change = view.makeChange("card_top_up_of", amountText, startedAt, formValues);
+    auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
     change.entryQuery = CardEntryQuery::forAccount(account);
     change.send = sendFirstPayment;
     return change;
 }
 
 // Returns the error if the user doesn't have the right to release this frozen amount, or null.
-const char *releasePermissionError(const QVariant &frozenAmount)
+const char *frozenAmountReleaseError(const QVariant &frozenAmount)
 {
     if (value(frozenAmount, "create_user").toString() == UserManager::getUserCode())
         return nullptr;
@@ -68,7 +68,7 @@ const char *releasePermissionError(const QVariant &frozenAmount)
 // Checks that the guest is the card's holder, if the hotel requires this.
 void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<> &passed)
 {
-    if (!MemberCardRules::requiresHolderVerification(
+    if (!MemberCardRules::requiresPasswordOrPaymentCode(
             view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
             isOptionOn("member", "password_empty")))
         return passed();
@@ -87,7 +87,7 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
     const auto sendFreeze = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                             const CompletionHandler &frozen) {
         const auto amountText = Money(amount->value()).toString(), account = view.selectedAccount.id.toString();
-        auto change = view.makeChange("card_freeze_of", amountText, startedAt, formValues);
+        auto change = view.makeChangeRequest("card_freeze_of", amountText, startedAt, formValues);
         change.entryQuery = {"ListCardAccountFreeze_f",
                              bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
                              {{"amount", amount->value()}}};
@@ -114,14 +114,14 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
 
 void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
 {
-    auto *accountTypeInput = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
+    auto *accountTypeInput = new SuggestDataInput(CodeListDefinition{}, serverList("list_card_account_type_f"));
     auto *accountNameInput = new QLineEdit;
     auto *firstPaymentLabel = new QLabel;
-    auto *paymentCodeInput = createCardPaymentField();
+    auto *paymentCodeInput = createTopUpPaymentField();
     const auto validateAccountType = [accountTypeInput](const QVariant &selectedCode) {
         return selectedCode.toString().isEmpty()                           ? QStringLiteral("card_type_missing")
                : value(accountTypeInput->selectedItem(), "tag") == "TREAT" ? QStringLiteral("card_treat_new")
-               : minimumPayment(accountTypeInput->selectedItem()) == Money(0)
+               : minimumFirstPayment(accountTypeInput->selectedItem()) == Money(0)
                    ? QStringLiteral("mem_entry_amont_not_allow")
                    : QString();
     };
@@ -139,8 +139,8 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
         };
         if (*createdAccount)
             return sendFirstPayment(**createdAccount);
-        openCardAccount(view.card.cardBase, formValues["type"].toString(), formValues["name"].toString(),
-                        formValues["remark"].toString(), startedAt, {accountTypeInput, sendFirstPayment}, opened);
+        createCardAccount(view.card.cardBase, formValues["type"].toString(), formValues["name"].toString(),
+                          formValues["remark"].toString(), startedAt, {accountTypeInput, sendFirstPayment}, opened);
     };
     auto *dialog = new FormDialog(
         "card_new_accnt", QVariantMap(),
@@ -149,13 +149,13 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
           FieldRules{.check = validateAccountType, .unknownCodeError = "card_type_missing"}},
          {"name", "card_accnt_name", accountNameInput, FieldRules{.check = required("card_entry_accnt_name")}},
          {"", "money_colon", firstPaymentLabel},
-         {"code", "payment_colon", paymentCodeInput, createCardPaymentRules()},
+         {"code", "payment_colon", paymentCodeInput, createTopUpPaymentRules()},
          {"remark", "remark", new QLineEdit}},
         sendNewAccount);
     QObject::connect(accountTypeInput, &SuggestDataInput::selectedItemChanged, dialog, [=] {
         const auto selectedType = accountTypeInput->selectedItem();
         dialog->fields->set("name", localizedValue(selectedType, "descript|descriptEn"));
-        firstPaymentLabel->setText(selectedType.isValid() ? minimumPayment(selectedType).toString() : QString());
+        firstPaymentLabel->setText(selectedType.isValid() ? minimumFirstPayment(selectedType).toString() : QString());
     });
     dialog->open(done);
 }
@@ -168,8 +168,8 @@ void openCardList(const char *title, const ShownCard &view, ListView *list, cons
         .caption = "close_label", .icon = "close", .call = [window](const QVariant &, const CompletionHandler &) {
             window->close();
         }};
-    auto *listActions = new ListActions<>(list, actions + QList{closeAction});
-    QObject::connect(listActions, &ActionList::done, window, [done] { done(); }); // not emitted after Esc
+    auto *listActions = new SelectedRowActions<>(list, actions + QList{closeAction});
+    QObject::connect(listActions, &ActionList::actionFinished, window, [done] { done(); }); // not emitted after Esc
     Column{new QLabel(view.displayName()), list, new ActionBar(listActions)}.attachTo(window->content());
     window->open();
 }
@@ -178,13 +178,14 @@ void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done)
 {
     const auto frozenAmountCondition =
         bindSqlValues(u" tag = 'R' and accnt = ? ", {view.selectedAccount.id.toString()});
-    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
-                               .columns = {amountColumn("amount", "amount", 90),
-                                           {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
-                                           {"bill_no", "ta_no_gridColumn", 100},
-                                           {"remark", "remark", 130},
-                                           {"create_user", "user", 70}},
-                               .loadsWhenOpened = true});
+    auto *list =
+        new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
+                      .columns = {amountColumn("amount", "amount", 90),
+                                  {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
+                                  {"bill_no", "ta_no_gridColumn", 100},
+                                  {"remark", "remark", 130},
+                                  {"create_user", "user", 70}},
+                      .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(540), Theme::size(240));
     openCardList(
         "freeze_gridColumn", view, list,
@@ -196,7 +197,7 @@ void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done)
           .isEnabled = &QVariant::isValid,
           .refusalReason =
               [](const QVariant &row) {
-                  const auto *refusalText = releasePermissionError(row);
+                  const auto *refusalText = frozenAmountReleaseError(row);
                   return refusalText ? Language::text(refusalText) : QString();
               },
           .call =

@@ -1,6 +1,6 @@
 #include "screens/cards/list_member_query_wnd.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/member/member.h"
@@ -21,7 +21,7 @@ struct MemberSearchWnd : AbstractWnd
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
         auto *cancelButton = pushButton("cancelLabel", this, [this] { handleCloseRequest(); });
         if (wndType == u"list") {
-            auto *cardScreenActions = new ListActions<>(
+            auto *cardScreenActions = new SelectedRowActions<>(
                 memberList, createCardScreenActions([this] { closeWithResult("close"); }), "list_mem_account_label");
             Column{memberList, Row{noMargin, {new ActionBar(cardScreenActions), 1}, cancelButton}}.attachTo(content());
             return;
@@ -38,7 +38,7 @@ struct MemberSearchWnd : AbstractWnd
                 pushButton("list_mem_charge_not_self_label", this, [this] { acceptSelectedCard("notSelf"); }));
         buttons->addWidget(cancelButton);
         Column{memberList, buttons}.attachTo(content());
-        connect(memberList->grid, &Grid::picked, this, [this] { acceptSelectedCard("self"); });
+        connect(memberList->grid, &Grid::rowPicked, this, [this] { acceptSelectedCard("self"); });
     }
 
     void setInitialFocus() override { searchInput->setFocus(Qt::PopupFocusReason); }

@@ -148,12 +148,13 @@ QList<Action<QVariant>> createCardScreenActions(const std::function<void()> &clo
              .call = [](const QVariant &card, const CompletionHandler &) { openMemberLog(card); }}};
 }
 
-HistroyClient *makeCardListClient()
+HistroyClient *createCardListScreen()
 {
     auto rows = memberCardTable(new QLineEdit);
     rows.requiresCondition = false;
     rows.pageSize = 50;
-    auto *cards = new ListScreen<>(rows, createCardScreenActions() << quitAction(), "list_mem_account_label");
+    auto *cards =
+        new ListScreen<>(rows, createCardScreenActions() << createReturnHomeAction(), "list_mem_account_label");
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
     return cards;
 }

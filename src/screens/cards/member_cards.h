@@ -13,4 +13,4 @@ ListView::Table memberCardTable(QLineEdit *searchInput);
 // window that contains the list.
 QList<Action<QVariant>> createCardScreenActions(const std::function<void()> &closeWindow = [] {});
 
-HistroyClient *makeCardListClient();
+HistroyClient *createCardListScreen();

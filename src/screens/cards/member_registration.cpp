@@ -19,7 +19,7 @@
 
 namespace {
 
-FormField createPersonField(const char *name, QWidget *control, const FieldRules &rules = {})
+FormField createPersonalDataField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
     return {name, MasterUtil::fieldCaptionKey(name), control, rules};
 }
@@ -72,7 +72,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     auto typeRules = requiredCodeRules("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
     typeRules.onEdited = [cardLevelInput] {
         cardLevelInput->setText({});
-        cardLevelInput->invalidateSuggestDatas();
+        cardLevelInput->invalidateSuggestedRecords();
     };
     const auto confirmAndRegister = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const auto text = [&](const char *field) { return typed[field].toString(); };
@@ -102,14 +102,14 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
                           {"salesman", salesman}});
     auto *dialog = new FormDialog(
         "dev_vip", initialValues,
-        {createPersonField("name", new QLineEdit, {.check = required("edit_vip_name")}),
-         createPersonField("sex", createSexField()),
-         createPersonField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
-         createPersonField("idNo", idNoInput),
-         createPersonField("birth", makeBirthdayField()),
-         createPersonField("street", new QLineEdit),
-         createPersonField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
-         createPersonField("email", makeLatinLineEdit(), {.check = validateEmail}),
+        {createPersonalDataField("name", new QLineEdit, {.check = required("edit_vip_name")}),
+         createPersonalDataField("sex", createSexField()),
+         createPersonalDataField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
+         createPersonalDataField("idNo", idNoInput),
+         createPersonalDataField("birth", makeBirthdayField()),
+         createPersonalDataField("street", new QLineEdit),
+         createPersonalDataField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
+         createPersonalDataField("email", makeLatinLineEdit(), {.check = validateEmail}),
          {"cardType", "vip_plan_colon", cardTypeInput, typeRules},
          {"cardLevel", "VIP_grade_colom", cardLevelInput,
           requiredCodeRules("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
@@ -129,14 +129,14 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
                 enteredMember = {}; // the other data belongs to the previous name
                 enteredMember.name = name;
             }
-            const auto documentRow = MasterUtil::documentToRow(document);
-            const auto documentHolder = MasterUtil::guestFromSource(GuestSource::SelectedRow, documentRow);
+            const auto documentRow = MasterUtil::scannedGuestToRow(document);
+            const auto documentHolder = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, documentRow);
             const bool isOtherPerson = !MasterUtil::isSameName(enteredMember, documentHolder) ||
                                        MasterUtil::areDifferentPeople(enteredMember, documentHolder);
             if (!enteredMember.name.isEmpty() && isOtherPerson)
                 return;
             // Also replaces what the user has typed, such as a wrong ID number.
-            const auto documentValues = MasterUtil::factsFromSource(GuestSource::SelectedRow, documentRow);
+            const auto documentValues = MasterUtil::factsFromSource(GuestDataSource::SelectedRow, documentRow);
             for (const auto &[field, fact] : documentValues.asKeyValueRange())
                 if (!fact.toString().isEmpty()) {
                     initialValues[field] = fact;

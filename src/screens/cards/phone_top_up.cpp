@@ -1,6 +1,6 @@
 #include "screens/cards/phone_top_up.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -34,13 +34,13 @@ constexpr PhonePaymentChannel phonePaymentChannels[] = {
     {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
     {"UNIONPAY", "card_by_unionpay", "union_pay_code", "union_pay_platForm"}};
 
-QString scanPayOption(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
+QString phonePaymentOption(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
 
-QString findPayCode(const QString &channel)
+QString findChannelPayCode(const QString &channel)
 {
     for (const auto &candidate : phonePaymentChannels)
         if (channel == QLatin1String(candidate.name))
-            return scanPayOption(candidate.payCodeOption);
+            return phonePaymentOption(candidate.payCodeOption);
     return {};
 }
 
@@ -51,7 +51,7 @@ QString phonePaymentCondition(const ShownCard &view, const QString &channel = {}
     QVariantList codes;
     for (const auto &candidate : phonePaymentChannels)
         for (const auto *item : {candidate.payCodeOption, candidate.platformCodeOption})
-            if (const auto code = scanPayOption(item);
+            if (const auto code = phonePaymentOption(item);
                 !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(candidate.name)))
                 codes << code;
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
@@ -86,7 +86,7 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
         const auto sendRefund = [=, startedAt = newTimestamp()](const QVariantMap &,
                                                                 const CompletionHandler &refunded) {
             const auto amountText = Money(amount->value()).toString();
-            auto change = view.makeChange("card_refund_of", amountText, startedAt);
+            auto change = view.makeChangeRequest("card_refund_of", amountText, startedAt);
             change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view), {{"pay", -amount->value()}}};
             change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
                                                                       const Callback<Fault> &failed) {
@@ -109,7 +109,7 @@ void showPhonePayments(const ShownCard &view, const CompletionHandler &done)
 {
     auto *list =
         new ListView({.source = {"listScanPayForCard", phonePaymentCondition(view)},
-                      .columns = {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
+                      .columns = {{"biz_date", "biz_date", 95, GridColumn::Text, isoDateFormat},
                                   {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                   {"ta_descript|ta_descript_en", "descript", 150},
                                   amountColumn("pay", "pay_label", 90)},
@@ -138,7 +138,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
     guestCodeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
     TypeAhead::acceptScannedCodes(guestCodeInput);
     const auto validateChannel = [](const QVariant &channel) {
-        const auto code = findPayCode(channel.toString());
+        const auto code = findChannelPayCode(channel.toString());
         return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")
                : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
                                                                      : QString();
@@ -146,7 +146,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
     const auto sendPhonePayment = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                                   const CompletionHandler &paid) {
         const auto channel = formValues["way"].toString(), amountText = Money(amount->value()).toString();
-        const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(findPayCode(channel));
+        const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(findChannelPayCode(channel));
         const auto &card = view.card.cardBase;
         CardAccount entry;
         entry.cardNo = card.cardNo;
@@ -158,7 +158,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
         entry.taDescriptEn = code.descriptEn;
         entry.genDate = startedAt;
         entry.pay = amount->value();
-        auto change = view.makeChange("card_top_up_of", amountText, startedAt);
+        auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt);
         change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view, channel), {{"pay", amount->value()}}};
         change.isPhonePayment = true;
         const auto paymentDescription =
@@ -221,7 +221,7 @@ void openTopUpByPhone(const ShownCard &view, const CompletionHandler &done)
                                            {openNewPayment, {login, showPaymentArrived}, showFault(login)});
 }
 
-void checkNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
+void checkPaymentNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
 {
     const auto checkSelectedPayment = [=](const QVariantList &payments) {
         const auto isSelectedPayment = [&](const QVariant &payment) {

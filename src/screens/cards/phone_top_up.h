@@ -6,4 +6,4 @@
 void openTopUpByPhone(const ShownCard &view, const CompletionHandler &done);
 // Calls `notRefunded` if no part of the selected payment has been refunded yet. Otherwise, shows an error.
 // Calls `failed` if the server doesn't reply.
-void checkNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed);
+void checkPaymentNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed);

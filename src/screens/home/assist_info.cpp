@@ -15,7 +15,7 @@
 AssistInfo::AssistInfo()
     : times(new QLabel)
     , map(pushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
-    , contacts(pushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
+    , contactsButton(pushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
     , periodicTimeUpdate(61, [this] { timeRefresh(); })
 {
     setStyleClass(times, "muted");
@@ -31,17 +31,17 @@ AssistInfo::AssistInfo()
         weatherRow->addLayout(dayColumn, 1);
     }
     auto *messagesButton = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
-    for (auto *link : {messagesButton, contacts, map})
+    for (auto *link : {messagesButton, contactsButton, map})
         setStyleClass(link, "link");
-    Column{noMargin, times, weatherRow, Row{noMargin, messagesButton, contacts, map, stretch}}.attachTo(this);
-    followLanguage(this, [this] { timeRefresh(); });
+    Column{noMargin, times, weatherRow, Row{noMargin, messagesButton, contactsButton, map, stretch}}.attachTo(this);
+    callOnLanguageChange(this, [this] { timeRefresh(); });
 }
 
 void AssistInfo::opened()
 {
     const auto &hotel = UserManager::instance().hotel;
     map->setVisible(hotel && parseWebAddress(hotel->address2).isValid());
-    contacts->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
+    contactsButton->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     periodicTimeUpdate.start();
     WeatherWeb::getWeatherByName(

@@ -23,6 +23,6 @@ private:
 
     QLabel *times;
     std::array<QLabel *, 3> td, weatherIcons;
-    QPushButton *map, *contacts;
+    QPushButton *map, *contactsButton;
     PeriodicTask periodicTimeUpdate;
 };

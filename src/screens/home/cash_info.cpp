@@ -49,12 +49,13 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
 {
     reportGrid->setFixedSize(Theme::size(310), Theme::size(150));
     reportGrid->hide();
-    connect(reportGrid, &Grid::picked, this, [this](const QVariant &report) {
+    connect(reportGrid, &Grid::rowPicked, this, [this](const QVariant &report) {
         close(false);
-        ReportUtil::previewByReportCenterCode(value(report, "code").toString());
+        ReportUtil::previewReportByCode(value(report, "code").toString());
     });
     // The reports come last, so that Enter moves from the amount to OK.
-    Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); }), reportGrid}.attachTo(content());
+    Column{Form{"home_float", reserveMoneyTI}, createOkCancelButtons([this] { close(); }), reportGrid}.attachTo(
+        content());
 }
 
 // Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous amount
@@ -82,9 +83,9 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
     , hotelGrid(new Grid({{"descript", "basic:hotel_descript", 200}, {"code", "basic:hotel_code", 120}}))
 {
     arrowStyle = "right";
-    hotelGrid->setIdentity("code");
+    hotelGrid->setRowIdentity("code");
     hotelGrid->setFixedSize(Theme::size(340), Theme::size(180));
-    connect(hotelGrid, &Grid::picked, this, [this](const QVariant &hotel) {
+    connect(hotelGrid, &Grid::rowPicked, this, [this](const QVariant &hotel) {
         close(false);
         logout(nullptr, value(hotel, "code").toString());
     });
@@ -111,7 +112,7 @@ CashInfo::CashInfo()
     hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));
     hotel_logo->setFixedWidth(Theme::size(34));
     hotel_logo->setFocusPolicy(Qt::NoFocus);
-    setTextProperty(hotel_logo, "accessibleName", "home_hotel_page");
+    setTranslatedProperty(hotel_logo, "accessibleName", "home_hotel_page");
     setTip(hotel_logo, "home_hotel_page");
     setStyleClass(cashierBtn, "link");
     setStyleClass(imgBtn, "link");
@@ -150,7 +151,7 @@ CashInfo::CashInfo()
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         WechatRmsumFacade::findQRCodeUrl({}, {UserManager::sessionContext(), openWebPage});
     });
-    followLanguage(this, [this] { showHotel(); });
+    callOnLanguageChange(this, [this] { showHotel(); });
 }
 
 void CashInfo::opened()
@@ -167,11 +168,11 @@ void CashInfo::init()
     btnSwitch->setVisible(!otherHotels().isEmpty());
     MessageCentre::getInstance().fetchMessages();
     refresh();
-    if (hasLoadedReports)
+    if (hasLoadedShiftReports)
         return;
     const IgnoreFailuresScope backgroundCallScope;
     ShiftReports::fetchShiftReports({contextWhileOpen(), [this](const QVariantList &reports) {
-                                         hasLoadedReports = true;
+                                         hasLoadedShiftReports = true;
                                          callout->setReports(reports);
                                      }});
 }

@@ -68,6 +68,6 @@ private:
     SwapShiftPanel *callout;
     SwitchHotelPanel *shPanel;
     bool isCashierOpen = false;
-    bool hasLoadedReports = false;
+    bool hasLoadedShiftReports = false;
     PeriodicTask periodicRefresh;
 };

@@ -30,7 +30,7 @@ public:
     void setSlice(const RoomChart::Bar &slice, const QColor &colour)
     {
         setText(slice.name);
-        setIcon(colourSwatch(colour));
+        setIcon(createColourIcon(colour));
         countText = QString::number(slice.count);
         setAccessibleName(slice.name + u' ' + countText);
         updateGeometry();
@@ -119,7 +119,7 @@ void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList
     for (int i = 0; i < slices.size(); ++i) {
         if (i == legend->count()) {
             auto *entry = new LegendEntry;
-            connect(entry, &QPushButton::clicked, this, [this, i] { toggleSlice(i); });
+            connect(entry, &QPushButton::clicked, this, [this, i] { toggleSliceSelection(i); });
             legend->addWidget(entry, i % legendRows, i / legendRows);
         }
         auto *entry = static_cast<LegendEntry *>(legend->itemAt(i)->widget());
@@ -198,10 +198,10 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
 void DrawPieGraph::mousePressEvent(QMouseEvent *event)
 {
     if (const int slice = sliceAt(event->position()); slice >= 0)
-        toggleSlice(slice);
+        toggleSliceSelection(slice);
 }
 
-void DrawPieGraph::toggleSlice(int slice)
+void DrawPieGraph::toggleSliceSelection(int slice)
 {
     selectedSliceIndex = slice == selectedSliceIndex ? -1 : slice;
     setSlices(slices, colours);

@@ -31,7 +31,7 @@ protected:
 private:
     QRectF circleArea() const;
     int sliceAt(QPointF position) const;
-    void toggleSlice(int slice);
+    void toggleSliceSelection(int slice);
 
     const int legendRows;
     QWidget *pieArea;

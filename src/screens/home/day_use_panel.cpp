@@ -9,7 +9,7 @@
 
 namespace {
 
-QString timeLeft(const QVariant &row)
+QString timeUntilDepartureText(const QVariant &row)
 {
     if (!value(row, "dep").toDateTime().isValid())
         return {};
@@ -24,15 +24,16 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     : CalloutPanel("note_hourroom_coming", owner)
     , emptyLabel(new QLabel)
 {
-    guestGrid = new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
-                          {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
-                          {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
-                          {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
-                          amountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
-                          {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeLeft}});
+    guestGrid =
+        new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
+                  {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
+                  {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                  {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                  amountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
+                  {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeUntilDepartureText}});
     arrowStyle = "top";
     showTopCloseButton(true);
-    guestGrid->setIdentity("masterId");
+    guestGrid->setRowIdentity("masterId");
     guestGrid->setFixedSize(Theme::size(560), Theme::size(200));
     guestGrid->setRowColour([](const QVariant &row, const QColor &plain) {
         return DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale)
@@ -41,7 +42,7 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     setText(emptyLabel, "list_nothing_found");
     setStyleClass(emptyLabel, "muted");
     Column{guestGrid, emptyLabel}.attachTo(content());
-    connect(guestGrid, &Grid::picked, this, [this](const QVariant &row) {
+    connect(guestGrid, &Grid::rowPicked, this, [this](const QVariant &row) {
         openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, {},
                  [panel = QPointer(this)](FMasterDto &) {
                      if (panel)

@@ -30,12 +30,12 @@
 #include <QTimer>
 
 // The progress of downloading the code tables, or the reason why it failed.
-class SyncNotice : public QWidget
+class CodeTableDownloadNotice : public QWidget
 {
     Q_OBJECT
 
 public:
-    explicit SyncNotice(std::function<void()> onRetry)
+    explicit CodeTableDownloadNotice(std::function<void()> onRetry)
         : warningIcon(new QLabel)
         , messageLabel(new QLabel)
         , reasonLabel(new QLabel)
@@ -67,7 +67,7 @@ public:
         progressBar->setValue(percent);
         showMessage("basic:local_store_loading", {});
     }
-    void showDelay() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
+    void showSlowDownload() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
     void showFailure(const QString &details) { showMessage("home_sync_failed", details); }
 
 private:
@@ -90,22 +90,22 @@ private:
 };
 
 HomeClient::HomeClient()
-    : syncNotice(new SyncNotice([this] { downloadCodeTables(); }))
+    : downloadNotice(new CodeTableDownloadNotice([this] { downloadCodeTables(); }))
     , menu(new MivoMenuBar)
     , mainDataGrid(new MainDataGrid)
     , twoChart(new TwoChart)
     , cashInfo(new CashInfo)
 {
     setRefreshEnable(true);
-    syncNotice->hide();
+    downloadNotice->hide();
     Row panelRow{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panelRow->setSpacing(Theme::size(3 * Theme::Gap));
     // If the window is too low for this height, for example on a small screen, the page scrolls.
     mainDataGrid->setMinimumHeight(Theme::size(240));
     auto *page = new QWidget;
     Column{noMargin, {mainDataGrid, 1}, panelRow}.attachTo(page);
-    dayPanels = makeScrollArea(page);
-    Column{menu, {dayPanels, 1}, {syncNotice, 1}}.attachTo(this);
+    panelsNeedingCodeTables = makeScrollArea(page);
+    Column{menu, {panelsNeedingCodeTables, 1}, {downloadNotice, 1}}.attachTo(this);
 }
 
 void HomeClient::opened()
@@ -126,31 +126,31 @@ void HomeClient::refresh()
 
 void HomeClient::downloadCodeTables()
 {
-    dayPanels->hide();
-    syncNotice->showProgress(0);
+    panelsNeedingCodeTables->hide();
+    downloadNotice->showProgress(0);
     delete codeTableDownload; // the previous download may hang
     // The download continues while the user is on another screen, until the logout.
     codeTableDownload = new SyncDBUtil;
     codeTableDownload->setParent(UserManager::sessionContext());
-    connect(codeTableDownload, &SyncDBUtil::progress, syncNotice, &SyncNotice::showProgress);
+    connect(codeTableDownload, &SyncDBUtil::progress, downloadNotice, &CodeTableDownloadNotice::showProgress);
     // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
     // arrive.
     if (codeRows<SysOption>().isEmpty()) {
-        typeAheadPause = TypeAhead::pauseInput(this);
+        typeAheadPauseHandle = TypeAhead::pauseInput(this);
         menu->setEnabled(false);
         connect(codeTableDownload, &QObject::destroyed, this, [this] {
-            typeAheadPause.reset();
+            typeAheadPauseHandle.reset();
             menu->setEnabled(true);
         });
     }
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, this, &HomeClient::handleCodeTablesDownloaded);
-    connect(codeTableDownload, &SyncDBUtil::syncFailed, syncNotice, &SyncNotice::showFailure);
+    connect(codeTableDownload, &SyncDBUtil::syncFailed, downloadNotice, &CodeTableDownloadNotice::showFailure);
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, codeTableDownload, &QObject::deleteLater);
     connect(codeTableDownload, &SyncDBUtil::syncFailed, codeTableDownload, &QObject::deleteLater);
     QTimer::singleShot(10'000, codeTableDownload, [this] {
-        if (std::exchange(typeAheadPause, nullptr))
+        if (std::exchange(typeAheadPauseHandle, nullptr))
             TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
-        syncNotice->showDelay();
+        downloadNotice->showSlowDownload();
     });
     codeTableDownload->run();
 }
@@ -161,13 +161,13 @@ void HomeClient::handleCodeTablesDownloaded()
     EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
     if (LoadConfig::isTrain)
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
-    syncNotice->hide();
-    dayPanels->show();
+    downloadNotice->hide();
+    panelsNeedingCodeTables->show();
     if (isVisible())
         mainDataGrid->setFocus();
     refresh();
     if (isOptionOn("interface", "qrCode_check_link"))
-        LinkWxVerifyView::checkPopFirst();
+        MessagingAccountLinkWindow::checkPopFirst();
     if (!MivoUtil::getRatecodeCatagoryByCode(optionValue("walkin", StaticConst::DEFAULT_CODERATETYPE)))
         TheAlert::show(Language::text("home_rate_category_wrong"));
 }

@@ -6,7 +6,7 @@ class CashInfo;
 class MainDataGrid;
 class MivoMenuBar;
 class SyncDBUtil;
-class SyncNotice;
+class CodeTableDownloadNotice;
 class TwoChart;
 
 // The first screen after the login.
@@ -24,12 +24,12 @@ private:
     void downloadCodeTables();
     void handleCodeTablesDownloaded();
 
-    SyncNotice *syncNotice;
+    CodeTableDownloadNotice *downloadNotice;
     MivoMenuBar *menu;
-    QWidget *dayPanels; // the panels that need the downloaded code tables
+    QWidget *panelsNeedingCodeTables; // the panels that need the downloaded code tables
     MainDataGrid *mainDataGrid;
     TwoChart *twoChart;
     CashInfo *cashInfo;
     QPointer<SyncDBUtil> codeTableDownload; // downloads the code tables; null if no download is running
-    std::shared_ptr<void> typeAheadPause;
+    std::shared_ptr<void> typeAheadPauseHandle;
 };

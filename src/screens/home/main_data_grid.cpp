@@ -9,7 +9,7 @@
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
 #include "ui/theme/icon.h"
-#include "ui/tiles/card_button.h"
+#include "ui/tiles/composite_button.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -37,7 +37,7 @@ const struct
 {
     const char *title, *icon;
     QList<GridColumn> columns;
-} listDefinitions[listCount] = {
+} dailyListDefinitions[listCount] = {
     {"today_no_arrive",
      "arrival",
      {{"username", "name_gridColumn_vy_today_no_arrive", 114},
@@ -83,12 +83,12 @@ const struct
       computedColumn("contact_way_cmp_vy_today_leaved", 130, contactText)}},
 };
 
-QLabel *buildTabContent(CardButton *tab, const char *caption, const char *iconName)
+QLabel *createListTabContent(CompositeButton *tab, const char *caption, const char *iconName)
 {
     auto *countLabel = new QLabel, *titleLabel = new QLabel, *iconLabel = new QLabel;
     iconLabel->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
     setText(titleLabel, caption);
-    setTextProperty(tab, "accessibleName", caption);
+    setTranslatedProperty(tab, "accessibleName", caption);
     setStyleClass(titleLabel, "muted");
     setStyleClass(countLabel, "figure");
     Column texts{noMargin, countLabel, titleLabel};
@@ -117,23 +117,25 @@ MainDataGrid::MainDataGrid()
                 [i](const ListQuery &, const Callback<Container> &show) {
                     FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
                 },
-            .columns = listDefinitions[i].columns,
+            .columns = dailyListDefinitions[i].columns,
             .identity = "accnt",
             .arrangeRows =
                 [this, i](const QVariantList &rows) {
-                    return filterRows(DailyList(i), rows, DeskDates::current(), lastDayTips->includesYesterday());
+                    return filterDailyListRows(DailyList(i), rows, CalendarAndBusinessDate::current(),
+                                               lastDayTips->includesYesterday());
                 },
         });
         if (i == DueToArrive)
             dailyList->grid->setRowColour([](const QVariant &row, const QColor &plain) {
-                return isArrivalOverdue(row, DeskDates::current()) ? Theme::colour(Theme::Overdue) : plain;
+                return isArrivalOverdue(row, CalendarAndBusinessDate::current()) ? Theme::colour(Theme::Overdue)
+                                                                                 : plain;
             });
-        connect(dailyList->grid, &Grid::picked, this, [i](const QVariant &row) {
+        connect(dailyList->grid, &Grid::rowPicked, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(),
                      i == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic);
         });
-        auto *tab = new CardButton("count");
-        auto *countLabel = buildTabContent(tab, listDefinitions[i].title, listDefinitions[i].icon);
+        auto *tab = new CompositeButton("count");
+        auto *countLabel = createListTabContent(tab, dailyListDefinitions[i].title, dailyListDefinitions[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
             const bool isOtherListSelected = i != homeScreenList;
@@ -142,7 +144,7 @@ MainDataGrid::MainDataGrid()
                 init();
         });
         connect(dailyList, &ListView::rowsChanged, this, [this, i, countLabel, dailyList] {
-            countLabel->setText(QString::number(countEntries(DailyList(i), dailyList->grid->rows())));
+            countLabel->setText(QString::number(countRoomsOrStays(DailyList(i), dailyList->grid->rows())));
             updateYesterdayArrivalsButton();
         });
         tabRow->addWidget(tab, 1);
@@ -196,8 +198,8 @@ void MainDataGrid::init()
 
 void MainDataGrid::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateFromArrivals(
-        homeScreenList == DueToArrive
-            ? filterRows(DueToArrive, pages[DueToArrive].listView->fetchedRows(), DeskDates::current())
-            : QVariantList());
+    lastDayTips->updateVisibilityFromArrivals(
+        homeScreenList == DueToArrive ? filterDailyListRows(DueToArrive, pages[DueToArrive].listView->fetchedRows(),
+                                                            CalendarAndBusinessDate::current())
+                                      : QVariantList());
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Page { Pending, Done };
+enum MessageListPage { Pending, Done };
 
 // Returns the time when a wake-up call is due. For another message, returns the time when it was written.
 QString messageTime(const QVariant &row)
@@ -37,10 +37,10 @@ QString messageHtml(const QVariant &row)
 } // namespace
 
 MessagesClient::MessagesClient()
-    : pageButtons(new ButtonBar({"no_deal", "yes_deal"}))
+    : pendingOrDoneButtons(new ButtonBar({"no_deal", "yes_deal"}))
     , messageGrid(new Grid({{.title = "datetime", .width = 150, .text = messageTime},
                             {"header", "title", 130},
-                            {"body", "message_body", 480, GridColumn::Message, {}, messageHtml},
+                            {"body", "message_body", 480, GridColumn::RichText, {}, messageHtml},
                             {"createUser", "message_from", 90},
                             {.title = "status", .width = 80, .text = messageStatusText}}))
     , doMessageBtn(pushButton("message_mark_done", this,
@@ -51,19 +51,19 @@ MessagesClient::MessagesClient()
     setRefreshEnable(true);
     messageGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     // Reminders, guests' messages and colleagues' messages have separate sequences of ids.
-    messageGrid->setIdentity(
+    messageGrid->setRowIdentity(
         [](const QVariant &message) { return message.typeName() + valueToText(value(message, "id")); });
     setStyleClass(doMessageBtn, "primary");
     setStyleClass(incompleteWarning, "warning");
     setText(incompleteWarning, "messages_not_all");
-    connect(pageButtons, &ButtonBar::changed, this, [this] {
+    connect(pendingOrDoneButtons, &ButtonBar::changed, this, [this] {
         messageGrid->setRows({});
         showMessages();
     });
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::showMessages);
-    Column{Row{noMargin, pageButtons, incompleteWarning, stretch, doMessageBtn, btnclear}, {messageGrid, 1}}.attachTo(
-        this);
-    followLanguage(this, [this] { showMessages(); });
+    Column{Row{noMargin, pendingOrDoneButtons, incompleteWarning, stretch, doMessageBtn, btnclear}, {messageGrid, 1}}
+        .attachTo(this);
+    callOnLanguageChange(this, [this] { showMessages(); });
 }
 
 void MessagesClient::opened()
@@ -77,16 +77,16 @@ void MessagesClient::refresh() { MessageCentre::getInstance().fetchMessages(); }
 void MessagesClient::showMessages()
 {
     const auto &centre = MessageCentre::getInstance();
-    const bool isPending = pageButtons->selectedIndex() == Pending;
+    const bool isPending = pendingOrDoneButtons->selectedIndex() == Pending;
     const auto setCaption = [&](int page, const char *key, qsizetype count) {
-        pageButtons->button(page)->setText(LanguageUtil::getMessage(Language::text(key), count));
+        pendingOrDoneButtons->button(page)->setText(LanguageUtil::getMessage(Language::text(key), count));
     };
-    setCaption(Pending, "message_pending", centre.pending().size());
-    setCaption(Done, "message_done", centre.done().size());
+    setCaption(Pending, "message_pending", centre.pendingMessages().size());
+    setCaption(Done, "message_done", centre.doneMessages().size());
     // A late reply may replace the rows just before the user presses the button again. If another message were selected
     // then, the user would handle it by mistake. So the first row is only selected if none was selected before.
     const bool isNothingSelected = !messageGrid->currentIndex().isValid();
-    messageGrid->setRows(isPending ? centre.pending() : centre.done());
+    messageGrid->setRows(isPending ? centre.pendingMessages() : centre.doneMessages());
     if (isNothingSelected)
         messageGrid->selectRow(0);
     doMessageBtn->setVisible(isPending);

@@ -18,7 +18,7 @@ public:
 private:
     void showMessages();
 
-    ButtonBar *pageButtons;
+    ButtonBar *pendingOrDoneButtons;
     Grid *messageGrid;
     QPushButton *doMessageBtn, *btnclear;
     QLabel *incompleteWarning;

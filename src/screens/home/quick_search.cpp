@@ -58,7 +58,7 @@ QuickSearch::QuickSearch()
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
     setFixedWidth(Theme::size(150));
-    resultGrid->setIdentity("masterId");
+    resultGrid->setRowIdentity("masterId");
     resultGrid->setFocusPolicy(Qt::NoFocus);
     resultGrid->setContextMenuPolicy(Qt::NoContextMenu);
     resultGrid->setFixedWidth(Theme::size(492));
@@ -81,7 +81,7 @@ void QuickSearch::search()
     searchDelay.stop();
     const BackgroundScope backgroundScope(Callback<Fault>(this, [this](const Fault &fault) {
         // The queued keys are discarded, because it is unknown whether the guest exists.
-        if (std::exchange(typeAheadPause, {}))
+        if (std::exchange(typeAheadPauseHandle, {}))
             TypeAhead::ignoreKeysUntilPause(faultText(fault));
     }));
     SystemFacadeService::findSearchCondition(
@@ -99,7 +99,7 @@ void QuickSearch::search()
 // previous guest.
 void QuickSearch::handleQueuedKeys(const QVariantList &found)
 {
-    const auto keys = std::exchange(typeAheadPause, {});
+    const auto keys = std::exchange(typeAheadPauseHandle, {});
     if (!keys)
         return;
     if (found.isEmpty())
@@ -183,7 +183,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
             return openResult(resultGrid->selectedItem());
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
-            typeAheadPause = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);
+            typeAheadPauseHandle = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);
             search();
         }
         return;
@@ -208,7 +208,7 @@ void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
     searchDelay.stop();
     if (event->reason() == Qt::MouseFocusReason)
-        typeAheadPause.reset(); // the user has clicked elsewhere and isn't waiting for the result any longer
+        typeAheadPauseHandle.reset(); // the user has clicked elsewhere and isn't waiting for the result any longer
     SelectAllInput::focusOutEvent(event);
 }
 

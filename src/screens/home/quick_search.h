@@ -36,7 +36,7 @@ private:
     bool isSearchPending = false;
     StaleReplyFilter latestSearch;
     QString shownSearchText; // the search text of the shown results
-    std::shared_ptr<void> typeAheadPause;
+    std::shared_ptr<void> typeAheadPauseHandle;
     DropDown *dropDown;
     Grid *resultGrid;
 };

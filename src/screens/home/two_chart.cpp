@@ -21,10 +21,10 @@
 
 namespace {
 
-constexpr int defaultInterval = 600, maxTypes = 8, maxRateTypes = 10, maxCategories = 9;
-constexpr auto CATEGORIES = "ratecode_categroy";
+constexpr int defaultRefreshInterval = 600, maxRoomTypes = 8, maxRateRoomTypes = 10, maxRateCategories = 9;
+constexpr auto rateCategoryParentCode = "ratecode_categroy";
 
-QList<QColor> categoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
+QList<QColor> rateCategoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
 
 // The server sends the numbers as texts.
 GridColumn numberColumn(const QByteArray &field, const char *title)
@@ -37,7 +37,7 @@ GridColumn numberColumn(const QByteArray &field, const char *title)
     return column;
 }
 
-QString typeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
+QString roomTypeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
 {
     const auto selectedName = pie->selectedName();
     return LanguageUtil::getMessage(Language::text("home_by_type"),
@@ -59,12 +59,12 @@ TwoChart::TwoChart()
                            numberColumn("value2", "people_count"),
                            numberColumn("value3", "room_charge")}))
     , selDate(new DateField)
-    , periodicRefresh(defaultInterval + 1, [this] {
+    , periodicRefresh(defaultRefreshInterval + 1, [this] {
         if (tab->selectedIndex() != Rates)
             scheduleChartRequest();
     })
 {
-    detailView->setIdentity("rsvIndex");
+    detailView->setRowIdentity("rsvIndex");
     detailView->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Ignored); // the list is as high as the charts
     auto *houseStatusButton = new QToolButton;
     houseStatusButton->setIcon(icon("move"));
@@ -91,7 +91,7 @@ TwoChart::TwoChart()
         // The user isn't waiting for this, so failures are ignored. The next reload tries again.
         const IgnoreFailuresScope backgroundCallScope;
         const int view = tab->selectedIndex();
-        view == Rooms ? getHousePre() : view == Rates ? getRates() : getHouseStatus();
+        view == Rooms ? getHousePre() : view == Rates ? fetchRateCategoryChart() : getHouseStatus();
     });
     connect(tab, &ButtonBar::changed, this, [this](int view) { showView(View(view)); });
     connect(houseStatusButton, &QToolButton::clicked, this, [this] {
@@ -99,8 +99,8 @@ TwoChart::TwoChart()
             showView(tab->selectedIndex() == House ? Rooms : House);
     });
     connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::scheduleChartRequest);
-    connect(pie, &DrawPieGraph::selectionChanged, this, &TwoChart::getRoomTypes);
-    connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::getRateTypes);
+    connect(pie, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRoomTypeChart);
+    connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRateRoomTypeChart);
     connect(Language::instance(), &Language::textsChanged, this, &TwoChart::scheduleChartRequest);
 }
 
@@ -112,7 +112,7 @@ void TwoChart::opened()
     showView(optionValue("house", "list_or_pie").toInt() == 1 ? Rooms : House);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
-    periodicRefresh.setInterval(std::max(0, isNumber ? interval : defaultInterval) + 1);
+    periodicRefresh.setInterval(std::max(0, isNumber ? interval : defaultRefreshInterval) + 1);
     periodicRefresh.start();
 }
 
@@ -156,7 +156,7 @@ void TwoChart::getHousePre()
                                                  drawRooms();
                                                  showBody();
                                              })});
-    getRoomTypes();
+    fetchRoomTypeChart();
 }
 
 void TwoChart::drawRooms()
@@ -172,40 +172,40 @@ void TwoChart::drawRooms()
     pie->setSlices(slices, colours);
 }
 
-void TwoChart::getRoomTypes()
+void TwoChart::fetchRoomTypeChart()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectRoomTypeIndex(
         {}, pie->selectedSlice(),
         {contextWhileOpen(), latestRoomTypesRequest([this](const QVariantList &rows) {
-             pand->setBars(typeChartTitle(pie, "home_rooms"),
-                           RoomChart::createBars(rows, maxTypes, Language::text("other_lable")));
+             pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
+                           RoomChart::createBars(rows, maxRoomTypes, Language::text("other_lable")));
          })});
 }
 
-void TwoChart::getRates()
+void TwoChart::fetchRateCategoryChart()
 {
     const auto categoryName = [](const QString &code) {
-        const auto category = LocalDBUtil::getCodeBaseByKeyCode(CATEGORIES, code);
+        const auto category = LocalDBUtil::getCodeBaseByKeyCode(rateCategoryParentCode, code);
         return category ? localizedValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
     };
     FRoomFacadeService::selectCodeRateCodeCategoryIndex(
         {}, {contextWhileOpen(), latestRatesRequest([this, categoryName](const QVariantList &rows) {
                  ratecodecategory->setSlices(
-                     RoomChart::createSlices(rows, maxCategories, categoryName, Language::text("other_lable")),
-                     categoryColours());
+                     RoomChart::createSlices(rows, maxRateCategories, categoryName, Language::text("other_lable")),
+                     rateCategoryColours());
              })});
-    getRateTypes();
+    fetchRateRoomTypeChart();
 }
 
-void TwoChart::getRateTypes()
+void TwoChart::fetchRateRoomTypeChart()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->selectedSlice(),
         {contextWhileOpen(), latestRateTypesRequest([this](const QVariantList &rows) {
-             ratecodepand->setBars(typeChartTitle(ratecodecategory, "home_rates"),
-                                   RoomChart::createBars(rows, maxRateTypes, Language::text("other_lable")));
+             ratecodepand->setBars(roomTypeChartTitle(ratecodecategory, "home_rates"),
+                                   RoomChart::createBars(rows, maxRateRoomTypes, Language::text("other_lable")));
          })});
 }
 

@@ -34,9 +34,9 @@ private:
     void scheduleChartRequest();
     void getHousePre();
     void getHouseStatus();
-    void getRates();
-    void getRoomTypes();
-    void getRateTypes();
+    void fetchRateCategoryChart();
+    void fetchRoomTypeChart();
+    void fetchRateRoomTypeChart();
     void drawRooms();
     void showBody();
 

@@ -26,12 +26,12 @@ EmergencyView::EmergencyView()
 {
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
-    exportableListGrid->setIdentity("entry");
+    exportableListGrid->setRowIdentity("entry");
     exportableListGrid->horizontalHeader()->hide();
     auto *saveAs = pushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
     setStyleClass(saveAs, "primary");
-    connect(exportableListGrid, &Grid::picked, this, &EmergencyView::saveSelectedList);
-    connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDatabase);
+    connect(exportableListGrid, &Grid::rowPicked, this, &EmergencyView::saveSelectedList);
+    connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDownloadedLists);
     const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {backButton, 1}};
     Column{noMargin, head, status, {exportableListGrid, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
 }
@@ -40,7 +40,7 @@ void EmergencyView::opened()
 {
     hotel = serverHotelCode(currentHotelCode());
     databaseButtons->setSelectedIndex(0);
-    showDatabase();
+    showDownloadedLists();
     if (!exportableListGrid->isEnabled()) // otherwise the focus would stay in the login form
         backButton->setFocus();
 }
@@ -51,7 +51,7 @@ void EmergencyView::closed()
     exportableListGrid->setRows(QVariantList());
 }
 
-void EmergencyView::showDatabase()
+void EmergencyView::showDownloadedLists()
 {
     const bool isTraining = databaseButtons->selectedIndex() == 1;
     const auto archiveFilePath = EmergencyPlanUtil::archivePath(hotel, isTraining);

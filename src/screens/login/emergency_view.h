@@ -19,7 +19,7 @@ public:
     void closed() override;
 
 private:
-    void showDatabase();
+    void showDownloadedLists();
     void saveSelectedList();
 
     QString hotel;

@@ -10,7 +10,7 @@
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/messaging_account.h"
 #include "hotel/staff/session.h"
-#include "hotel/workstation/server_lines.h"
+#include "hotel/workstation/server_urls.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/workstation_service.h"
 #include "local/options.h"
@@ -70,7 +70,7 @@ LoginForm::LoginForm()
     };
     switchHotelButton = createPageLink("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
     registerHotelButton = createPageLink("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
-    switchLineButton = createPageLink("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
+    switchServerAddressButton = createPageLink("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
     emergencyButton = createPageLink("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
     hotelName->setFont(Theme::font(Theme::Title, true));
@@ -103,7 +103,7 @@ LoginForm::LoginForm()
         if (!isShiftChosen && !pendingLogin && !busyToken && !cashier->view()->isVisible())
             selectShiftByTime();
     });
-    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::continueLogin);
+    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::tryPendingLogin);
 
     const auto createCaptionedColumn = [](const char *caption, QWidget *editor) {
         Column column{noMargin, caption, editor};
@@ -122,7 +122,7 @@ LoginForm::LoginForm()
     Column{noMargin, createCaptionedColumn("basic:username", userCode),
            createCaptionedColumn("basic:password", password), createCaptionedColumn("basic:cashier", cashier)}
         .attachTo(passwordFields);
-    Row hotelLinks{noMargin, switchHotelButton, registerHotelButton, switchLineButton, stretch};
+    Row hotelLinks{noMargin, switchHotelButton, registerHotelButton, switchServerAddressButton, stretch};
     hotelLinks->setSpacing(Theme::size(2 * Theme::Gap));
     Column linkRows{noMargin, hotelLinks, Row{noMargin, emergencyButton, stretch}};
     linkRows->setSpacing(0);
@@ -137,7 +137,7 @@ LoginForm::LoginForm()
            stretch,
            linkRows}
         .attachTo(this);
-    followLanguage(this, [this] {
+    callOnLanguageChange(this, [this] {
         showHotel();
         const int shift = cashier->currentIndex();
         cashier->clear();
@@ -160,20 +160,20 @@ void LoginForm::opened()
         hotel = currentHotel();
     }
     showHotel();
-    switchLineButton->setVisible(hotel && !hotel->url.isEmpty());
+    switchServerAddressButton->setVisible(hotel && !hotel->url.isEmpty());
     emergencyButton->setVisible(hotel.has_value());
     qrCode->discardCode();
     showLoginMethod(false);
-    tabBtn->setVisible(switchLineButton->isVisibleTo(this));
+    tabBtn->setVisible(switchServerAddressButton->isVisibleTo(this));
     if (hotel)
-        SyncDBUtil::selectHotel(hotel->code);
+        SyncDBUtil::selectHotelDatabase(hotel->code);
     isShiftChosen = false;
     selectShiftByTime();
     selectShiftByTimeTimer.start();
     password->setText(autoLogin.isAuto ? autoLogin.password : QString());
     userCode->setFocus();
     userCode->selectAll();
-    selectServerLine();
+    selectServerAddress();
 }
 
 void LoginForm::closed()
@@ -216,39 +216,39 @@ void LoginForm::selectShiftByTime()
         cashier->setCurrentIndex(*shift);
 }
 
-void LoginForm::selectServerLine()
+void LoginForm::selectServerAddress()
 {
     const bool isSelectedByUser = std::exchange(ServerUrlUtil::urlSelected, false);
-    hasServerLine = false;
+    hasServerAddress = false;
     StaticVar::setServerUrl({});
     if (!hotel || hotel->url.isEmpty())
         return;
     const auto storedServerLine = getServerItem(hotel->code);
     if (LoginManager::getInstance().isAuto && !LoginManager::getInstance().url.isEmpty())
-        setServerLine(hotel->url);
-    else if (!storedServerLine.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorLine(storedServerLine)))
-        setServerLine(storedServerLine);
+        setServerAddress(hotel->url);
+    else if (!storedServerLine.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedServerLine)))
+        setServerAddress(storedServerLine);
     else
-        testServerLines(true);
+        testServerAddresses(true);
 }
 
-void LoginForm::testServerLines(bool hotelPrior)
+void LoginForm::testServerAddresses(bool hotelPrior)
 {
-    hasServerLine = false;
+    hasServerAddress = false;
     ServerUrlUtil::getFastSpeedUrl(hotel->url, hotelPrior,
                                    {contextWhileOpen(), [this](const QString &address, double speed) {
                                         setServerItem(hotel->code, ServerUrlUtil::normalizeAddress(address), speed);
-                                        if (hasTriedOtherServerLine && speed < LoadConfig::defaultMinSpeed) {
+                                        if (hasTriedOtherAddress && speed < LoadConfig::defaultMinSpeed) {
                                             pendingLogin.reset();
                                             endLoginAttempt(lastFailure);
                                         }
-                                        setServerLine(address);
+                                        setServerAddress(address);
                                     }});
 }
 
-void LoginForm::setServerLine(const QString &address)
+void LoginForm::setServerAddress(const QString &address)
 {
-    hasServerLine = true;
+    hasServerAddress = true;
     const auto serverLine = ServerUrlUtil::normalizeAddress(address);
     StaticVar::setServerUrl(serverLine);
     auto &updateChain = UpdateChain::getInstance();
@@ -263,7 +263,7 @@ void LoginForm::setServerLine(const QString &address)
     }
     if (passwordFields->isHidden())
         showLoginMethod(true);
-    continueLogin();
+    tryPendingLogin();
 }
 
 void LoginForm::doLoginClick(bool isTraining)
@@ -273,12 +273,12 @@ void LoginForm::doLoginClick(bool isTraining)
     message->clear();
     if (!validateInput())
         return;
-    hasTriedOtherServerLine = false;
+    hasTriedOtherAddress = false;
     lastFailure.clear();
     offersUpdateAgain = true;
     pendingLogin = isTraining;
     loginUserAction = UserAction::current();
-    continueLogin();
+    tryPendingLogin();
 }
 
 bool LoginForm::validateInput()
@@ -299,24 +299,24 @@ bool LoginForm::validateInput()
 
 // Starts the pending login if a server line is selected and no update is required. Otherwise, shows why the login has
 // to wait.
-void LoginForm::continueLogin()
+void LoginForm::tryPendingLogin()
 {
     if (!pendingLogin)
         return;
     auto &updateChain = UpdateChain::getInstance();
     const bool isUpdateChainIdle = updateChain.phase() == UpdateChain::Idle;
-    if (hasServerLine && updateChain.isUpdateRequired() && isUpdateChainIdle &&
+    if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle &&
         std::exchange(offersUpdateAgain, false)) {
         // Once more offers an update that the user has declined.
         QTimer::singleShot(0, &updateChain, &UpdateChain::checkRequiredUpdates);
-    } else if (hasServerLine && updateChain.isUpdateRequired() && isUpdateChainIdle) {
+    } else if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle) {
         pendingLogin.reset();
         endLoginAttempt(BasicLanguage::text("update_owed"));
-    } else if (hasServerLine && updateChain.mayLogIn()) {
+    } else if (hasServerAddress && updateChain.mayLogIn()) {
         startLogin(*std::exchange(pendingLogin, {}));
     } else {
-        const char *waitingReasonKey = !hasServerLine && hasTriedOtherServerLine ? "login_try_other_line"
-                                       : !hasServerLine                          ? "basic:check_server_url"
+        const char *waitingReasonKey = !hasServerAddress && hasTriedOtherAddress ? "login_try_other_line"
+                                       : !hasServerAddress                       ? "basic:check_server_url"
                                        : updateChain.isUpdateRequired() && !updateChain.isChecking()
                                            ? "basic:update_owed"
                                        : updateChain.step() == UpdateChain::Installer ? "basic:check_version"
@@ -334,7 +334,7 @@ void LoginForm::startLogin(bool isTraining)
     LoadConfig::isTrain = isTraining;
     if (isTraining)
         qrCode->discardCode(); // the QR code only works for the real database
-    SyncDBUtil::selectHotel(hotel->code, isTraining);
+    SyncDBUtil::selectHotelDatabase(hotel->code, isTraining);
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
     AppUrl::fetchGroupUrl();
@@ -348,16 +348,15 @@ void LoginForm::startLogin(bool isTraining)
 void LoginForm::handleFailure(const LoginUtil::Failure &failure)
 {
     const bool hasOtherServerLines = hotel->url.contains(u',');
-    if (!failure.isConnectionLost || !hasOtherServerLines || scannedCode ||
-        std::exchange(hasTriedOtherServerLine, true)) {
+    if (!failure.isConnectionLost || !hasOtherServerLines || scannedCode || std::exchange(hasTriedOtherAddress, true)) {
         endLoginAttempt(failure.text);
         return;
     }
     busyToken.reset();
     lastFailure = failure.text;
     pendingLogin = LoadConfig::isTrain;
-    testServerLines(false);
-    continueLogin();
+    testServerAddresses(false);
+    tryPendingLogin();
 }
 
 void LoginForm::openCashierShift()
@@ -374,7 +373,7 @@ void LoginForm::openCashierShift()
     const Callback<QString> handleReply{this, [this, rejectLogin, number = shift.cashier](const QString &reply) {
                                             // The server replies with a text. Its language may differ from the
                                             // program's.
-                                            if (!Language::translations("basic:login_success").contains(reply))
+                                            if (!Language::textInAllLanguages("basic:login_success").contains(reply))
                                                 return rejectLogin(BasicLanguage::text("cashier_failed"));
                                             UserManager::setCashier(number);
                                             finishLogin();
@@ -444,7 +443,7 @@ void LoginForm::showLoginMethod(bool byPhone)
         tabBtn->setFocus();
     else
         userCode->setFocus();
-    if (byPhone && hasServerLine) {
+    if (byPhone && hasServerAddress) {
         message->clear();
         qrCode->getQRCodeImage();
     } else {
@@ -459,14 +458,14 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         if (!passwordFields->isHidden())
             return;
         message->clear();
-        const auto step = QrCode::loginStep(status, id);
+        const auto step = QrCode::nextLoginStep(status, id);
         if (step != Wait)
             qrCode->expireCode();
         if (step == Scanned || step == Expired || step == LogIn)
             scanHint->hide();
         if (step == Scanned)
             qrCode->showResult(Language::text("qr_confirm"), false);
-        else if (step == Message)
+        else if (step == ShowMessage)
             message->setText(status->message);
         else if (step == Unknown)
             message->setText(Language::text("qr_unknown"));
@@ -475,7 +474,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         if (QrCode::continuesPolling(step))
             return qrCode->scheduleStatusCheck();
         const UserActionScope phoneActionScope(UserAction::latest()); // the user has confirmed on the phone
-        if (step == NoUser) {
+        if (step == AuthenticationFailed) {
             showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
         } else if (step == LogIn) {
@@ -486,7 +485,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             password->clear();
             pendingLogin = false;
             loginUserAction = UserAction::current();
-            continueLogin();
+            tryPendingLogin();
         }
     };
     const auto handleFault = [this](const Fault &) {

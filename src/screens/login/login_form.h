@@ -30,12 +30,12 @@ public:
 private:
     void showHotel();
     void selectShiftByTime();
-    void selectServerLine();
-    void testServerLines(bool hotelPrior);
-    void setServerLine(const QString &address);
+    void selectServerAddress();
+    void testServerAddresses(bool hotelPrior);
+    void setServerAddress(const QString &address);
 
     bool validateInput();
-    void continueLogin();
+    void tryPendingLogin();
     void startLogin(bool isTraining);
     void openCashierShift();
     void finishLogin();
@@ -49,8 +49,8 @@ private:
 
     std::optional<RegisterHotel> hotel;
     RegisterHotel hotelOfLastUpdateCheck; // hotel and server line of the last check for updates
-    bool hasServerLine = false;           // false while the lines are being tested
-    bool hasTriedOtherServerLine = false; // after a failure, another server line is tried for the current login
+    bool hasServerAddress = false;        // false while the lines are being tested
+    bool hasTriedOtherAddress = false;    // after a failure, another server line is tried for the current login
     std::optional<bool> pendingLogin{};   // set while a login waits, e.g. for an update; true for the training database
     bool offersUpdateAgain = false;       // offers a declined update once more before rejecting the login
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
@@ -64,7 +64,7 @@ private:
     QLineEdit *userCode, *password;
     QComboBox *cashier;
     QPushButton *loginButton, *trainingButton;
-    QPushButton *switchHotelButton, *registerHotelButton, *switchLineButton, *emergencyButton;
+    QPushButton *switchHotelButton, *registerHotelButton, *switchServerAddressButton, *emergencyButton;
     QWidget *passwordFields;
     QToolButton *tabBtn;
     QrPane *qrCode;

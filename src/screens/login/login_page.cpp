@@ -16,13 +16,13 @@ namespace {
 class LanguagePicker : public QComboBox
 {
 public:
-    bool isClicked = false;
+    bool wasFocusedByMouse = false;
 
 protected:
     void focusInEvent(QFocusEvent *event) override
     {
         if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-            isClicked = event->reason() == Qt::MouseFocusReason;
+            wasFocusedByMouse = event->reason() == Qt::MouseFocusReason;
         QComboBox::focusInEvent(event);
     }
 };
@@ -35,13 +35,13 @@ QComboBox *createLanguagePicker()
     setStyleClass(picker, "flat");
     for (const auto &locale : LanguageUtil::getLocales())
         picker->addItem(locale.label, locale.code);
-    followLanguage(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
+    callOnLanguageChange(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
     QObject::connect(picker, &QComboBox::activated, picker, [picker] {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
         LanguageUtil::changeLocale(picker->currentData().toString());
         // After a mouse click, the focus returns to the form. With the keyboard, it stays here, because the
         // next arrow key may select another language.
-        if (auto *field = picker->isClicked ? nextInputField(picker->parentWidget(), picker) : nullptr)
+        if (auto *field = picker->wasFocusedByMouse ? findNextInputField(picker->parentWidget(), picker) : nullptr)
             field->setFocus();
     });
     return picker;

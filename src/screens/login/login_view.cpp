@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr QSize cardSize(720, 450); // size including the picture
+constexpr QSize loginCardSize(720, 450); // size including the picture
 constexpr int pictureWidth = 300;
 
 // Shows the hotel's picture if the server has sent one, otherwise a drawing of a lake in the evening.
@@ -109,14 +109,14 @@ LoginView::LoginView()
     setStyleClass(this, "backdrop");
     const auto hotel = currentHotel();
     if (hotel)
-        LanguageUtil::selectHotel(hotel->code); // before the page is created, so that its texts are loaded only once
+        LanguageUtil::loadHotelTexts(hotel->code); // before the page is created, so that its texts are loaded only once
     // A new workstation has no registered hotel yet.
     const bool isNewWorkstation = !hotel && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty();
     showPage(isNewWorkstation ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
 
     auto *loginCard = new QFrame;
     setStyleClass(loginCard, "sheet");
-    loginCard->setFixedSize(cardSize * Theme::scale());
+    loginCard->setFixedSize(loginCardSize * Theme::scale());
     const int margin = Theme::size(3 * Theme::Gap);
     pages->setContentsMargins(margin, margin, margin, Theme::size(2 * Theme::Gap));
     Row content{noMargin, new LoginPicture, {pages, 1}};
@@ -125,7 +125,7 @@ LoginView::LoginView()
 
     // Reserves space for messages about updates, so that the form never moves.
     auto *updateMessageArea = new QWidget;
-    updateMessageArea->setFixedSize(Theme::size(cardSize.width()), Theme::size(120));
+    updateMessageArea->setFixedSize(Theme::size(loginCardSize.width()), Theme::size(120));
     Column{noMargin, new UpdateView, stretch}.attachTo(updateMessageArea);
     auto *spaceAboveCard = new QWidget;
     spaceAboveCard->setFixedHeight(updateMessageArea->height());

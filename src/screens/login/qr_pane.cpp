@@ -9,7 +9,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, SharedCode cached)
+QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cached)
     : fetchCode(std::move(fetchCode))
     , lifetimeSeconds(seconds)
     , cachedCode(std::move(cached))
@@ -47,12 +47,13 @@ void QrPane::getQRCodeImage()
         (*cachedCode)->createDatetime = DateUtils::serverTime();
         showCode();
     };
-    fetchCode({requestOwner.get(), handleCode}, {requestOwner.get(), [this](const Fault &) { showFailure(); }});
+    fetchCode({pendingReplyContext.get(), handleCode},
+              {pendingReplyContext.get(), [this](const Fault &) { showFailure(); }});
 }
 
 void QrPane::stopPolling()
 {
-    requestOwner = std::make_unique<QObject>();
+    pendingReplyContext = std::make_unique<QObject>();
     statusCheckTimer.stop();
 }
 

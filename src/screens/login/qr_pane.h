@@ -18,12 +18,12 @@ class QrPane : public QWidget
 
 public:
     using FetchCode = std::function<void(const Callback<QRCodeRSDto> &code, const Callback<Fault> &failure)>;
-    using SharedCode = std::shared_ptr<std::optional<QRCodeRSDto>>;
+    using QrCodeCache = std::shared_ptr<std::optional<QRCodeRSDto>>;
 
     // Until a code is `seconds` old, it is shown again instead of fetching a new one. Without `seconds`, the lifetime
     // that the server has set applies.
     explicit QrPane(FetchCode fetchCode, std::optional<int> seconds = {},
-                    SharedCode cached = std::make_shared<SharedCode::element_type>());
+                    QrCodeCache cached = std::make_shared<QrCodeCache::element_type>());
 
     // Asks the server for the status of the code. The reply's handler calls scheduleStatusCheck() to continue.
     std::function<void(const QRCodeRSDto &code)> fetchStatus;
@@ -52,8 +52,8 @@ private:
 
     const FetchCode fetchCode;
     const std::optional<int> lifetimeSeconds;
-    const SharedCode cachedCode;
-    std::unique_ptr<QObject> requestOwner; // context of the pending request; deleting it discards the reply
+    const QrCodeCache cachedCode;
+    std::unique_ptr<QObject> pendingReplyContext; // context of the pending request; deleting it discards the reply
     QTimer statusCheckTimer;
     QLabel *qrCodeImage, *resLabel;
     QProgressBar *progressBar;

@@ -2,7 +2,7 @@
 
 #include "hotel/shared/constants.h"
 #include "hotel/workstation/registration.h"
-#include "hotel/workstation/server_lines.h"
+#include "hotel/workstation/server_urls.h"
 #include "local/login_manager.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
@@ -47,7 +47,7 @@ RegisterView::RegisterView()
         {{"code",
           "basic:hotel_code",
           new QLineEdit,
-          {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerLines(); }}},
+          {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerAddresses(); }}},
          {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
          {"url", "basic:connect_url", addressInput, {.check = validateServerAddress, .onEdited = normalizeAddress}}});
     for (auto *fields : {serialFields, manualFields}) {
@@ -94,7 +94,7 @@ void RegisterView::regBtnOK()
 
 // Asks the vendor's platform for the hotel's server lines. If it knows the hotel, the hotel is registered at once, and
 // the user doesn't have to enter an address.
-void RegisterView::fetchServerLines()
+void RegisterView::fetchServerAddresses()
 {
     const auto code = manualFields->text("code");
     if (code.isEmpty())
@@ -102,7 +102,7 @@ void RegisterView::fetchServerLines()
     GlobalPlatformUtil::getServerUrl(
         GlobalPlatformUtil::webAppCode, code,
         {contextWhileOpen(), [this, code](const QVariantList &answer) {
-             const auto lines = Registration::parseServerLines(answer);
+             const auto lines = Registration::parseServerUrls(answer);
              if (lines.addresses.isEmpty() || manualFields->text("code") != code)
                  return;
              const auto name = manualFields->text("name");

@@ -19,8 +19,8 @@ namespace {
 // The QR codes of the current login that are still valid.
 struct CachedQrCodes : QObject
 {
-    QrPane::SharedCode accountLinkCode = std::make_shared<QrPane::SharedCode::element_type>(),
-                       mobileLoginCode = std::make_shared<QrPane::SharedCode::element_type>();
+    QrPane::QrCodeCache accountLinkCode = std::make_shared<QrPane::QrCodeCache::element_type>(),
+                        mobileLoginCode = std::make_shared<QrPane::QrCodeCache::element_type>();
 };
 
 CachedQrCodes &cachedQrCodes()
@@ -34,10 +34,10 @@ CachedQrCodes &cachedQrCodes()
 }
 
 // A window with a QR code for the user's phone. The program doesn't check whether the user has scanned it.
-class CodeWindow : public AbstractWnd
+class QrCodeWindow : public AbstractWnd
 {
 public:
-    CodeWindow(const QString &titleKey, const char *hint, QrPane *qrPane)
+    QrCodeWindow(const QString &titleKey, const char *hint, QrPane *qrPane)
         : AbstractWnd(titleKey)
         , qrPane(qrPane)
     {
@@ -57,9 +57,9 @@ void openAfterPasswordCheck(const QString &titleKey, Window createWindow)
     PwdCheckView::open(titleKey, {UserManager::sessionContext(), [createWindow] { createWindow()->open(); }});
 }
 
-void openAccountLinkWindow()
+void openMessagingAccountLink()
 {
-    openAfterPasswordCheck("binding_wechart", [] { return new LinkWxVerifyView; });
+    openAfterPasswordCheck("binding_wechart", [] { return new MessagingAccountLinkWindow; });
 }
 
 void openMobileLoginWindow()
@@ -68,8 +68,8 @@ void openMobileLoginWindow()
         const auto fetchLoginCode = [](const auto &code, const auto &failure) {
             getMobileLoginQRCode({}, StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
         };
-        return new CodeWindow("mobile_pms_login", "scan_by_mobile",
-                              new QrPane(fetchLoginCode, {}, cachedQrCodes().mobileLoginCode));
+        return new QrCodeWindow("mobile_pms_login", "scan_by_mobile",
+                                new QrPane(fetchLoginCode, {}, cachedQrCodes().mobileLoginCode));
     });
 }
 
@@ -78,7 +78,7 @@ void openAppDownloadWindow()
     const auto fetchDownloadCode = [](const auto &code, const auto &failure) {
         getMobileDownQRCode({}, code, failure);
     };
-    (new CodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetchDownloadCode, 0)))->open();
+    (new QrCodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetchDownloadCode, 0)))->open();
 }
 
 } // namespace
@@ -89,9 +89,9 @@ PhoneActionsPanel::PhoneActionsPanel(QWidget *owner)
     arrowStyle = "top";
     const auto confirmAndLink = [] {
         if (StaticVar::wxHasLink)
-            TheAlert::confirm(Language::text("user_has_wx"), {UserManager::sessionContext(), openAccountLinkWindow});
+            TheAlert::confirm(Language::text("user_has_wx"), {UserManager::sessionContext(), openMessagingAccountLink});
         else
-            openAccountLinkWindow();
+            openMessagingAccountLink();
     };
     Column{makeClosingActionButton("binding_wechart", confirmAndLink),
            makeClosingActionButton("mobile_pms_login", openMobileLoginWindow),
@@ -99,7 +99,7 @@ PhoneActionsPanel::PhoneActionsPanel(QWidget *owner)
         .attachTo(content());
 }
 
-LinkWxVerifyView::LinkWxVerifyView()
+MessagingAccountLinkWindow::MessagingAccountLinkWindow()
     : AbstractWnd("binding_wechart_accnt")
     , qrPane(new QrPane([](const auto &code,
                            const auto &failure) { generateLinkQRCode({}, UserManager::getUserCode(), code, failure); },
@@ -118,7 +118,7 @@ LinkWxVerifyView::LinkWxVerifyView()
     });
     const auto handleStatus = [this](const std::optional<VyFansPolling> &status) {
         using enum QrCode::LinkStep;
-        const auto step = QrCode::linkStep(status);
+        const auto step = QrCode::nextLinkStep(status);
         if (step == Wait)
             return qrPane->scheduleStatusCheck();
         if (step == NoReply)
@@ -141,16 +141,16 @@ LinkWxVerifyView::LinkWxVerifyView()
     };
 }
 
-void LinkWxVerifyView::opened() { qrPane->getQRCodeImage(); }
+void MessagingAccountLinkWindow::opened() { qrPane->getQRCodeImage(); }
 
-void LinkWxVerifyView::closed()
+void MessagingAccountLinkWindow::closed()
 {
     qrPane->stopPolling();
     const IgnoreFailuresScope backgroundCallScope;
     updateVyFansPopAfter({}, UserManager::getUserCode());
 }
 
-void LinkWxVerifyView::checkPopFirst()
+void MessagingAccountLinkWindow::checkPopFirst()
 {
     const auto offerLink = [](const std::optional<VyFans> &linkedAccount) {
         StaticVar::wxHasLink = linkedAccount.has_value();
@@ -159,7 +159,7 @@ void LinkWxVerifyView::checkPopFirst()
         const auto postponeOffer = [] { updateVyFansPopAfter({}, UserManager::getUserCode()); };
         NoticeBar::showNotice(
             "staffLink", Language::text("staff_link_offer"),
-            {{"binding_wechart", {UserManager::sessionContext(), [] { (new LinkWxVerifyView)->open(); }}},
+            {{"binding_wechart", {UserManager::sessionContext(), [] { (new MessagingAccountLinkWindow)->open(); }}},
              {"close_label", {UserManager::sessionContext(), postponeOffer}}});
     };
     const IgnoreFailuresScope backgroundCallScope;

@@ -15,12 +15,12 @@ public:
 };
 
 // Links the user to an account of the messaging platform. The user scans a QR code with the phone for this.
-class LinkWxVerifyView : public AbstractWnd
+class MessagingAccountLinkWindow : public AbstractWnd
 {
     Q_OBJECT
 
 public:
-    LinkWxVerifyView();
+    MessagingAccountLinkWindow();
     void opened() override;
     void closed() override;
     // If the user has no linked account, shows a notice that offers to link one.

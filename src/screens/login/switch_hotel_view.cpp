@@ -29,7 +29,7 @@ SwitchHotelView::SwitchHotelView()
     setStyleClass(removeButton, "link");
     connect(searchField, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
     connect(searchField, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
-    connect(hotelList, &Grid::picked, this, &SwitchHotelView::selectHotel);
+    connect(hotelList, &Grid::rowPicked, this, &SwitchHotelView::selectHotel);
     connect(hotelList, &Grid::rowsSelected, removeButton,
             [this, removeButton] { removeButton->setEnabled(hotelList->selectedItem().isValid()); });
     Column{noMargin,

@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
-#include "hotel/workstation/server_lines.h"
+#include "hotel/workstation/server_urls.h"
 #include "local/login_manager.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
@@ -11,18 +11,18 @@
 #include <QLabel>
 
 SwitchLineView::SwitchLineView()
-    : lineGrid(new Grid({{"urlName", "basic:connect_name", 220}, {"speed", "basic:speed_valuse", 100}}))
+    : serverAddressGrid(new Grid({{"urlName", "basic:connect_name", 220}, {"speed", "basic:speed_valuse", 100}}))
 {
-    lineGrid->setIdentity("url");
+    serverAddressGrid->setRowIdentity("url");
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:urlLine");
-    auto *selectButton = pushButton("basic:select", this, [this] { selectLine(); });
+    auto *selectButton = pushButton("basic:select", this, [this] { selectServerAddress(); });
     setStyleClass(selectButton, "primary");
-    connect(lineGrid, &Grid::picked, this, &SwitchLineView::selectLine);
+    connect(serverAddressGrid, &Grid::rowPicked, this, &SwitchLineView::selectServerAddress);
     Column{noMargin,
-           Row{title, stretch, pushButton("basic:test_speed", this, [this] { testLineSpeeds(); })},
-           {lineGrid, 1},
+           Row{title, stretch, pushButton("basic:test_speed", this, [this] { testServerSpeeds(); })},
+           {serverAddressGrid, 1},
            Row{{selectButton, 2}, {createBackButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
@@ -34,19 +34,19 @@ void SwitchLineView::opened()
     hotel = currentHotel();
     QVariantList rows;
     if (hotel) {
-        const auto names = ServerUrlUtil::lineNames(*hotel);
+        const auto names = ServerUrlUtil::urlNames(*hotel);
         for (int i = 0; i < names.size(); ++i)
             rows << QVariantMap{{"urlName", names[i]},
                                 {"url", ServerUrlUtil::normalizeAddress(hotel->url.section(u',', i, i))},
                                 {"speed", BasicLanguage::text("unknow")}};
     }
-    lineGrid->setRows(rows);
+    serverAddressGrid->setRows(rows);
     if (hotel)
-        lineGrid->select(QVariantMap{{"url", EncryptedLocalStoreUtil::getServerItem(hotel->code)}});
-    lineGrid->setFocus();
+        serverAddressGrid->select(QVariantMap{{"url", EncryptedLocalStoreUtil::getServerItem(hotel->code)}});
+    serverAddressGrid->setFocus();
 }
 
-void SwitchLineView::testLineSpeeds()
+void SwitchLineView::testServerSpeeds()
 {
     if (!hotel || hotel->url.isEmpty())
         return;
@@ -54,19 +54,19 @@ void SwitchLineView::testLineSpeeds()
     ServerUrlUtil::getUrlSpeed(hotel->url,
                                {contextWhileOpen(), [this](const QList<server_url> &testedLines) {
                                     unsetCursor();
-                                    const auto names = ServerUrlUtil::lineNames(*hotel);
+                                    const auto names = ServerUrlUtil::urlNames(*hotel);
                                     QVariantList rows;
                                     for (int i = 0; i < testedLines.size(); ++i)
                                         rows << QVariantMap{{"urlName", names.value(i)},
                                                             {"url", testedLines[i].url},
                                                             {"speed", ServerUrlUtil::speedText(testedLines[i])}};
-                                    lineGrid->setRows(rows);
+                                    serverAddressGrid->setRows(rows);
                                 }});
 }
 
-void SwitchLineView::selectLine()
+void SwitchLineView::selectServerAddress()
 {
-    const auto address = value(lineGrid->selectedItem(), "url").toString();
+    const auto address = value(serverAddressGrid->selectedItem(), "url").toString();
     if (!hotel || address.isEmpty())
         return;
     ServerUrlUtil::urlSelected = true;

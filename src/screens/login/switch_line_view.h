@@ -17,9 +17,9 @@ public:
     void opened() override;
 
 private:
-    void testLineSpeeds();
-    void selectLine();
+    void testServerSpeeds();
+    void selectServerAddress();
 
     std::optional<RegisterHotel> hotel;
-    Grid *lineGrid;
+    Grid *serverAddressGrid;
 };

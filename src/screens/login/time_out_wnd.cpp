@@ -142,12 +142,12 @@ void TimeOutWnd::unlock()
     password->setFocus();
     password->selectAll();
     sessionLock.unlock(password->text(),
-                       {contextWhileOpen(), [this](SessionLock::Result result) { handleResult(result); }});
+                       {contextWhileOpen(), [this](SessionUnlocker::Result result) { handleUnlockResult(result); }});
 }
 
-void TimeOutWnd::handleResult(SessionLock::Result result)
+void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
 {
-    if (result == SessionLock::Unlocked) {
+    if (result == SessionUnlocker::Unlocked) {
         password->clear();
         close(false);
         LogUtil::clean();
@@ -158,9 +158,9 @@ void TimeOutWnd::handleResult(SessionLock::Result result)
     const auto text = [](const char *key) { return Language::text(key); };
     const int triesLeft = sessionLock.triesLeft();
     setStyleClass(message, "error");
-    message->setText(result == SessionLock::RenewalFailed       ? text("dialogue_recover_fault")
-                     : result == SessionLock::ServerUnreachable ? text("communication_error")
-                     : triesLeft == 0                           ? text("open_lock_over_count")
+    message->setText(result == SessionUnlocker::RenewalFailed       ? text("dialogue_recover_fault")
+                     : result == SessionUnlocker::ServerUnreachable ? text("communication_error")
+                     : triesLeft == 0                               ? text("open_lock_over_count")
                                       : text("input_opc_tip_b") + QString::number(triesLeft) + text("count_chance"));
     password->setVisible(triesLeft > 0);
     okButton->setVisible(triesLeft > 0);

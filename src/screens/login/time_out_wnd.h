@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/staff/session_lock.h"
+#include "hotel/staff/session_unlocker.h"
 #include "ui/panels/callout_panel.h"
 
 class QLabel;
@@ -29,9 +29,9 @@ protected:
 
 private:
     void unlock();
-    void handleResult(SessionLock::Result result);
+    void handleUnlockResult(SessionUnlocker::Result result);
 
-    SessionLock sessionLock;
+    SessionUnlocker sessionLock;
     QPointer<QFrame> screenCover;
     QLabel *user, *message;
     QLineEdit *password;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr struct
 {
-    const char *checking, *title;
+    const char *checkingTextKey, *title;
 } stepTexts[] = {{"check_version", "update_title_version"},
                  {"check_resource", "update_title_resource"},
                  {"check_hotel_resource", "update_title_hotel_resource"}};
@@ -39,18 +39,18 @@ UpdateView::UpdateView()
 
     showDelayTimer.setSingleShot(true);
     showDelayTimer.setInterval(400);
-    countdown.setInterval(1000);
+    countdownTimer.setInterval(1000);
     connect(&showDelayTimer, &QTimer::timeout, this, [this] { setVisible(updateChain.phase() != UpdateChain::Idle); });
-    connect(&countdown, &QTimer::timeout, this, [this] {
+    connect(&countdownTimer, &QTimer::timeout, this, [this] {
         --secondsLeft;
         showCountdown();
         if (!secondsLeft)
             accept->click();
     });
     connect(accept, &QPushButton::clicked, &updateChain, &UpdateChain::acceptUpdate);
-    connect(decline, &QPushButton::clicked, &updateChain, &UpdateChain::decline);
+    connect(decline, &QPushButton::clicked, &updateChain, &UpdateChain::declineUpdate);
     connect(&updateChain, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
-    followLanguage(this, [this] { showUpdateState(); });
+    callOnLanguageChange(this, [this] { showUpdateState(); });
 }
 
 void UpdateView::showUpdateState()
@@ -59,7 +59,7 @@ void UpdateView::showUpdateState()
     const bool needsAnswer = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
     if (phase == UpdateChain::Idle) {
         showDelayTimer.stop();
-        countdown.stop();
+        countdownTimer.stop();
         hide();
         return;
     }
@@ -73,7 +73,7 @@ void UpdateView::showUpdateState()
 
     const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
     const auto &texts = stepTexts[updateChain.step()];
-    QString message = basicText(phase == UpdateChain::Checking ? texts.checking : texts.title);
+    QString message = basicText(phase == UpdateChain::Checking ? texts.checkingTextKey : texts.title);
     if (phase == UpdateChain::Failed) {
         message = basicText("update_failed");
     } else if (phase == UpdateChain::Offered && updateChain.step() == UpdateChain::Installer) {
@@ -92,10 +92,10 @@ void UpdateView::showUpdateState()
 
     // Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
     if (phase != UpdateChain::Offered || updateChain.step() != UpdateChain::Resources) {
-        countdown.stop();
-    } else if (!countdown.isActive()) {
+        countdownTimer.stop();
+    } else if (!countdownTimer.isActive()) {
         secondsLeft = 5;
-        countdown.start();
+        countdownTimer.start();
     }
     showCountdown();
 }
@@ -104,5 +104,5 @@ void UpdateView::showCountdown()
 {
     const auto label =
         BasicLanguage::text(updateChain.phase() == UpdateChain::Failed ? "update_error_ok" : "update_now");
-    accept->setText(countdown.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(secondsLeft) : label);
+    accept->setText(countdownTimer.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(secondsLeft) : label);
 }

@@ -24,6 +24,6 @@ private:
     QLabel *text;
     QProgressBar *bar;
     QPushButton *accept, *decline;
-    QTimer showDelayTimer, countdown;
+    QTimer showDelayTimer, countdownTimer;
     int secondsLeft = 0;
 };

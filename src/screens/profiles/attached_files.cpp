@@ -1,7 +1,7 @@
 #include "screens/profiles/attached_files.h"
 
 #include "app/records/action_views.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
@@ -32,7 +32,7 @@ static Callback<QString> createTransferErrorHandler()
     return {UserManager::sessionContext(), [](const QString &error) { TheAlert::show(error); }};
 }
 
-FormField filePathField()
+FormField createFilePathField()
 {
     auto *pathInput = new QLineEdit;
     auto *browseAction = pathInput->addAction(icon("more"), QLineEdit::TrailingPosition);
@@ -73,8 +73,8 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
                       .columns = {{"realName", "file_name", 260},
                                   {"createUser", "user", 80},
                                   {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},
-                      .nameFields = "realName"});
-    auto *actions = new ListActions(
+                      .rowNameFields = "realName"});
+    auto *actions = new SelectedRowActions(
         fileList,
         {{.caption = "add_label",
           .icon = "add",
@@ -83,7 +83,8 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
                   const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
                       add(kind, id, input["path"].toString(), sent);
                   };
-                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {filePathField()}, addSelectedFile))
+                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {createFilePathField()},
+                                  addSelectedFile))
                       ->open(done);
               }},
          {.caption = "download",

@@ -7,7 +7,7 @@ namespace AttachedFiles {
 
 void list(const QString &kind, Num id, const Callback<QVariantList> &files);
 // Creates the field in which the user selects a local file for add().
-FormField filePathField();
+FormField createFilePathField();
 void add(const QString &kind, Num id, const QString &path, const Callback<Num> &added);
 void remove(const QVariant &file, const Callback<> &removed);
 void download(const QVariant &file);

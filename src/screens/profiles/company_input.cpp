@@ -42,29 +42,29 @@ QString companySummaryHtml(const QVariant &company)
 
 } // namespace
 
-const CodeList &CompanyInput::codeList()
+const CodeListDefinition &CompanyInput::suggestList()
 {
-    static constexpr CodeList companyCodeList{
+    static constexpr CodeListDefinition companyCodeList{
         .key = "id",
         .descript = "name|descriptEn",
-        .match = {"name", "descriptEn"},
+        .searchedFields = {"name", "descriptEn"},
         .columns = {{{"id", "record_no", 80},
                      {"name|descriptEn", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130,
                       [](const QVariant &company) -> QVariant { return profileKindText(company); }}}},
-        .hasNames = true,
+        .alwaysAcceptsNames = true,
         .isServerSearch = true,
         .hidesCode = true,
         .translate = MivoUtil::companyName,
-        .controls = [](SuggestDataGrid *panel) {
+        .createFilterControls = [](SuggestDataGrid *panel) {
             return static_cast<CompanyInput *>(panel->parentWidget())->createFilterBoxes();
         }};
     return companyCodeList;
 }
 
 CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isForNewBookings)
-    : SuggestDataInputNumber(
-          codeList(), [this](const QString &typed, const SuggestCallback &answer) { searchCompanies(typed, answer); })
+    : SuggestDataInputNumber(suggestList(), [this](const QString &typed,
+                                                   const SuggestCallback &answer) { searchCompanies(typed, answer); })
     , rateKind(std::move(rateKind))
     , isForNewBookings(isForNewBookings)
 {

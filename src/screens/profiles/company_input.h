@@ -26,7 +26,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    static const CodeList &codeList();
+    static const CodeListDefinition &suggestList();
     QWidget *createFilterBoxes();
     void updateFilterBoxes();
     void resetFilterBoxes();

@@ -27,16 +27,19 @@ using namespace StaticConst;
 
 namespace {
 
-const ChoiceBox::Choices allProfileKinds{
+const ChoiceBox::Choices companyKindsWithUnknown{
     {"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
 
-ChoiceBox::Choices companyKinds() { return ChoiceBox::fromLanguageList("cc_den_2243_arr", allProfileKinds.first(3)); }
+ChoiceBox::Choices companyKinds()
+{
+    return ChoiceBox::choicesFromLanguageFile("cc_den_2243_arr", companyKindsWithUnknown.first(3));
+}
 
 QWidget *createTextField() { return new QLineEdit; }
 QWidget *createDateField() { return new DateField; }
 
 // Some hotels require all fields that are necessary for sales and invoices.
-QString validateRequiredValue(const QVariant &value)
+QString validateHotelRequiredValue(const QVariant &value)
 {
     return isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
 }
@@ -61,7 +64,7 @@ QString validateSalesperson(const QVariant &value)
 
 QString companyKindText(const QVariant &kind)
 {
-    for (const auto &[code, name] : allProfileKinds)
+    for (const auto &[code, name] : companyKindsWithUnknown)
         if (kind == code)
             return Language::text(name);
     return Language::text("no_know_type");
@@ -80,10 +83,10 @@ ProfileField createCompanyCodeField(const char *name, const char *caption, const
 ProfileFields createCompanyFields(const std::function<QString()> &selectedCategory, bool isShortForm)
 {
     using ValueCheck = std::function<QString(const QVariant &)>;
-    const auto requiredCheck = isShortForm ? ValueCheck(validateRequiredValue) : ValueCheck();
+    const auto requiredCheck = isShortForm ? ValueCheck(validateHotelRequiredValue) : ValueCheck();
     const auto checkMobile = [isShortForm](const QVariant &value) {
         const auto error = validateMobile(value);
-        return error.isEmpty() && isShortForm ? validateRequiredValue(value) : error;
+        return error.isEmpty() && isShortForm ? validateHotelRequiredValue(value) : error;
     };
     const auto createRateCodeField = [selectedCategory]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, [selectedCategory](const SuggestCallback &answer) {
@@ -95,7 +98,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
     };
     const auto createMarketField = [selectedCategory]() -> QWidget * {
         return new SuggestDataInput(SuggestCodeDescript, [selectedCategory] {
-            return SuggestDatas(CompanyProfileRules::marketCodesOfCategory(selectedCategory()));
+            return SuggestedRecords(CompanyProfileRules::marketCodesOfCategory(selectedCategory()));
         });
     };
     const auto createCommissionField = [] {
@@ -104,7 +107,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
     const QList<ProfileField> fields{
         {"companyType.sysCat",
          "guest_info1_type",
-         [isShortForm] { return new ChoiceBox(isShortForm ? companyKinds() : allProfileKinds); },
+         [isShortForm] { return new ChoiceBox(isShortForm ? companyKinds() : companyKindsWithUnknown); },
          {.lockReasons = {"saved"}},
          companyKindText},
         {"companyBase.name",
@@ -119,7 +122,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
          "room_rate_code_colon",
          createRateCodeField,
          {.check = requiredCheck, .unknownCodeError = "choise_correct_houseprice_code"},
-         createNameListTranslator("rate_code")},
+         createListNameLookup("rate_code")},
         {"companyType.code3",
          "brokerage_money",
          createCommissionField,
@@ -139,12 +142,12 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
          createSalespersonField,
          {.check = isShortForm ? ValueCheck(validateSalesperson) : ValueCheck(),
           .unknownCodeError = "choise_correct_salesman"},
-         createNameListTranslator("sales_man")},
+         createListNameLookup("sales_man")},
         {"companyType.market",
          "market_colon",
          createMarketField,
          {.check = requiredCheck, .unknownCodeError = "input_illage"},
-         createCatalogueTranslator(MARKET)},
+         createCatalogueNameLookup(MARKET)},
         createCompanyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
         {"companyBase.bankAccount", "invoice_bank_account", createTextField},
         {"companyBase.registerNo", "reg_no_colon", createTextField},
@@ -164,7 +167,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
     return fields + createPreferenceFields("company", "input_illage");
 }
 
-using SavedCompany = RecordStore<CompanyProfileDto>::SaveCallback;
+using CompanySaveCallback = RecordStore<CompanyProfileDto>::SaveCallback;
 
 const RecordStore<CompanyProfileDto> companyStore{
     .find =
@@ -173,7 +176,7 @@ const RecordStore<CompanyProfileDto> companyStore{
         },
     .add = CompanyProfileFacadeService::saveCompanyProfile,
     .change =
-        [](CompanyProfileDto company, const SavedCompany &saved) {
+        [](CompanyProfileDto company, const CompanySaveCallback &saved) {
             if (company.companyPrefer)
                 company.companyPrefer->companyId = company.companyBase.id;
             CompanyProfileFacadeService::updateCompanyProfile(company, saved);
@@ -189,7 +192,7 @@ public:
 private:
     static ListView::Table listTable();
     Form::Table formTable();
-    void addCompany(const CompanyProfileDto &company, const SavedCompany &saved);
+    void addCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved);
     QString selectedCategory() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void findExistingCompany(const QString &name);
     void fetchNextNumber();
@@ -198,7 +201,7 @@ private:
 CompanyClient::CompanyClient()
 {
     setUpList(listTable(), formTable(), {{"b.name like %?%", "companyBase.name"}});
-    connectNameCompletion(form->fields, "company", [this] {
+    connectLatinNameCompletion(form->fields, "company", [this] {
         return form->shownRecord().isNew() && !isOptionOn("profile", "companyManualNoAutoCreate");
     });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
@@ -210,7 +213,7 @@ CompanyClient::CompanyClient()
             return;
         for (const auto *dependentField : {"companyType.market", "companyType.code1"}) {
             form->fields->set(dependentField, QString());
-            static_cast<SuggestDataInput *>(form->fields->control(dependentField))->invalidateSuggestDatas();
+            static_cast<SuggestDataInput *>(form->fields->control(dependentField))->invalidateSuggestedRecords();
         }
         form->fields->updateVisibility();
     });
@@ -228,45 +231,46 @@ ListView::Table CompanyClient::listTable()
     const auto hotelId = HotelIds().hotel.toString();
     const auto groupCondition =
         isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId}) : QString();
-    return {.source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
-            .columns = {{"name", "cmp_name", 137},
-                        choiceColumn("sys_cat", "guest_info1_type", 140, companyKinds() + allProfileKinds.last(1)),
-                        {"code1", "room_rate_code", 75},
-                        codeColumn("market", "market", 95, MARKET),
-                        {"saleman", "sales_man", 93},
-                        {"linkman1", "link_man", 80},
-                        {"mobile", "cellphone", 110},
-                        {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
-                        {"manual_no", "manual_no", 80},
-                        choiceColumn("sta", "status", 65, profileStates)},
-            .nameFields = "name",
-            .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
-                       {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
-                        "a.sys_cat = ?"},
-                       {"salesman_colon", createSalespersonField(), "a.saleman = ?"},
-                       {.caption = "room_rate_code_colon",
-                        .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
-                        .condition = "a.code1 = ?",
-                        .isAdvanced = true},
-                       {.caption = "brokerage_money",
-                        .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
-                        .condition = "a.code3 = ?",
-                        .isAdvanced = true},
-                       {.caption = "status",
-                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates),
-                        .condition = "a.sta = ?",
-                        .isAdvanced = true},
-                       {.caption = "profile_created_from",
-                        .field = new DateField,
-                        .condition = "date(a.create_datetime) >= date(?)",
-                        .isAdvanced = true},
-                       {.caption = "profile_created_until",
-                        .field = new DateField,
-                        .condition = "date(a.create_datetime) <= date(?)",
-                        .rules = {.rangeBegin = {"date(a.create_datetime) >= date(?)"}},
-                        .isAdvanced = true}},
-            .loadsWhenOpened = true,
-            .pageSize = 20};
+    return {
+        .source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
+        .columns = {{"name", "cmp_name", 137},
+                    choiceColumn("sys_cat", "guest_info1_type", 140, companyKinds() + companyKindsWithUnknown.last(1)),
+                    {"code1", "room_rate_code", 75},
+                    codeColumn("market", "market", 95, MARKET),
+                    {"saleman", "sales_man", 93},
+                    {"linkman1", "link_man", 80},
+                    {"mobile", "cellphone", 110},
+                    {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
+                    {"manual_no", "manual_no", 80},
+                    choiceColumn("sta", "status", 65, profileStates)},
+        .rowNameFields = "name",
+        .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
+                   {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
+                    "a.sys_cat = ?"},
+                   {"salesman_colon", createSalespersonField(), "a.saleman = ?"},
+                   {.caption = "room_rate_code_colon",
+                    .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
+                    .conditionTemplate = "a.code1 = ?",
+                    .isAdvanced = true},
+                   {.caption = "brokerage_money",
+                    .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
+                    .conditionTemplate = "a.code3 = ?",
+                    .isAdvanced = true},
+                   {.caption = "status",
+                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates),
+                    .conditionTemplate = "a.sta = ?",
+                    .isAdvanced = true},
+                   {.caption = "profile_created_from",
+                    .field = new DateField,
+                    .conditionTemplate = "date(a.create_datetime) >= date(?)",
+                    .isAdvanced = true},
+                   {.caption = "profile_created_until",
+                    .field = new DateField,
+                    .conditionTemplate = "date(a.create_datetime) <= date(?)",
+                    .rules = {.rangeBegin = {"date(a.create_datetime) >= date(?)"}},
+                    .isAdvanced = true}},
+        .loadsWhenOpened = true,
+        .pageSize = 20};
 }
 
 CompanyClient::Form::Table CompanyClient::formTable()
@@ -320,12 +324,12 @@ CompanyClient::Form::Table CompanyClient::formTable()
                                  companyStore.modify(
                                      company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
                              }},
-                        quitAction<CompanyProfileDto>()},
-            .store = store,
+                        createReturnHomeAction<CompanyProfileDto>()},
+            .recordStore = store,
             .operationInfoPart = "companyBase"};
 }
 
-void CompanyClient::addCompany(const CompanyProfileDto &company, const SavedCompany &saved)
+void CompanyClient::addCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved)
 {
     if (CompanyProfileRules::isNewContractInPast(company))
         return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
@@ -365,11 +369,11 @@ void CompanyClient::findExistingCompany(const QString &name)
     };
     const IgnoreFailuresScope backgroundCallScope;
     CompanyProfileFacadeService::findCompanyByName(
-        name, handleExistingProfile(
+        name, createExistingProfileHandler(
                   name, {.searchField = "companyBase.name",
                          .permission = "company!m",
-                         .hotelMessage = "arg_this_hotel_existed",
-                         .groupMessage = "arg_group_existed_name_click_ok",
+                         .foundInHotelMessage = "arg_this_hotel_existed",
+                         .foundInGroupMessage = "arg_group_existed_name_click_ok",
                          .toProfile = [](const auto &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
                          .copyFromGroup = copyCompanyFromGroup}));
 }
@@ -416,10 +420,10 @@ public:
                          {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
                .permission = "company!m",
                .isEditable = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
-               .staysCondition = CompanyProfileRules::staysCondition,
-               .fromCondition = "a.biz_date >= ?",
-               .untilCondition = "a.biz_date <= ?",
-               .stored = companyStore,
+               .staysCondition = CompanyProfileRules::staysSqlCondition,
+               .periodStartCondition = "a.biz_date >= ?",
+               .periodEndCondition = "a.biz_date <= ?",
+               .profileStore = companyStore,
                .actions = {
                    {.caption = "log",
                     .icon = "history",
@@ -450,8 +454,8 @@ public:
                                              MasterGuest(), done);
                         }}}})
     {
-        connectNameCompletion(findForm("companyBase.name"), "company");
-        connectMemberCardCheck(findForm("companyType.membershipNo"), "company",
+        connectLatinNameCompletion(findFormWithField("companyBase.name"), "company");
+        connectMemberCardCheck(findFormWithField("companyType.membershipNo"), "company",
                                [this] { return currentProfile().companyType.membershipNo; });
     }
 
@@ -468,5 +472,5 @@ private:
 
 } // namespace
 
-HistroyClient *makeCompanyClient() { return new CompanyClient; }
-HistroyClient *makeCompanyDetailClient() { return new CompanyDetailClient; }
+HistroyClient *createCompanyListScreen() { return new CompanyClient; }
+HistroyClient *createCompanyScreen() { return new CompanyDetailClient; }

@@ -3,5 +3,5 @@
 #include "app/window/module_area.h"
 
 // Create the screens for companies, travel agents and booking centres.
-HistroyClient *makeCompanyClient();
-HistroyClient *makeCompanyDetailClient();
+HistroyClient *createCompanyListScreen();
+HistroyClient *createCompanyScreen();

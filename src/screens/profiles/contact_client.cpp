@@ -36,7 +36,7 @@ struct RoomPhoneList : ListScreen<>
         : ListScreen({.source = "list_phoneExtno_f",
                       .columns = {{"rmno", "room_no", 110}, {"extno", "extension_number", 140}},
                       .search = {{"phone_room_or_extension", new QLineEdit, "a.rmno = ? or a.extno = ?"}}},
-                     {quitAction()})
+                     {createReturnHomeAction()})
     {}
 };
 
@@ -51,7 +51,7 @@ struct StaffPhoneList : ListScreen<>
                                   {"mobile", "cellphone", 130}},
                       .search = {{"phone_person_or_number", new QLineEdit,
                                   "a.code = ? or a.name like ?% or a.phone like ?% or a.mobile like ?%"}}},
-                     {quitAction()})
+                     {createReturnHomeAction()})
     {}
 };
 
@@ -63,7 +63,7 @@ struct GeneralContactList : ListScreen<>
                                   {"code", "code", 100},
                                   {"descript", "descript", 240},
                                   {"content", "phone_no", 240}},
-                      .nameFields = "descript content",
+                      .rowNameFields = "descript content",
                       .search = {{"phone_what_or_number", new QLineEdit,
                                   "a.code = ? or a.descript like %?% or a.content like %?%"}}},
                      {{.caption = "add_label",
@@ -86,7 +86,7 @@ struct GeneralContactList : ListScreen<>
                            [](const QVariant &row, const CompletionHandler &done) {
                                CommonFacadeService::deleteData(toRecord<Contact>(row), done);
                            }},
-                      quitAction()},
+                      createReturnHomeAction()},
                      "modify_label")
     {}
 };

@@ -1,7 +1,7 @@
 #include "screens/profiles/guest_profiles.h"
 
 #include "hotel/calls/sql.h"
-#include "hotel/guest/guest_file.h"
+#include "hotel/guest/editable_guest_profile.h"
 #include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/shared/constants.h"
@@ -23,7 +23,7 @@ using namespace StaticConst;
 
 namespace {
 
-constexpr CodeList countryList;
+constexpr CodeListDefinition countryList;
 
 const ChoiceBox::Choices guestKinds{
     {"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
@@ -56,7 +56,7 @@ const ProfileFields &guestFields()
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
-        {"guestBase.sex", "sex_colon", createSexField, {}, createCatalogueTranslator("sex")},
+        {"guestBase.sex", "sex_colon", createSexField, {}, createCatalogueNameLookup("sex")},
         createGuestCodeField("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
@@ -65,7 +65,7 @@ const ProfileFields &guestFields()
          [] { return new SuggestDataInput(countryList, [] { return LocalDBUtil::getCodeCountry(); }); },
          {.unknownCodeError = "wrong_type"},
          [](const QVariant &code) {
-             const auto country = codeRow<CodeCountry>("code = ?", {code});
+             const auto country = findCodeRow<CodeCountry>("code = ?", {code});
              return country ? localizedValue(QVariant::fromValue(*country), "descript|descriptEn").toString()
                             : code.toString();
          }},
@@ -82,12 +82,12 @@ const ProfileFields &guestFields()
          "salesman_colon",
          createSalespersonField,
          {.unknownCodeError = "choise_correct_salesman"},
-         createNameListTranslator("sales_man")},
+         createListNameLookup("sales_man")},
         {"guestType.code1",
          "room_rate_code_colon",
          [] { return new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")); },
          {.unknownCodeError = "wrong_type"},
-         createNameListTranslator("rate_code")},
+         createListNameLookup("rate_code")},
         createKeepForeverField("guestBase.isSave"),
         {"guestType.comments", "remark", createNoteField, {.wide = true}},
     };
@@ -95,20 +95,22 @@ const ProfileFields &guestFields()
     return fieldsWithPreferences;
 }
 
-void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
+void fetchGuestProfile(Num id, const Callback<std::optional<EditableGuestProfile>> &found)
 {
     GuestInfoFacadeService::findDtoById(id, {}, {found, [found](const std::optional<GuestInfoDto> &profile) {
-                                                     found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
+                                                     found(profile ? std::optional<EditableGuestProfile>(*profile)
+                                                                   : std::nullopt);
                                                  }});
 }
 
-const RecordStore<GuestFile> guestProfileStore{
-    .find = [](const GuestFile &record, const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
-    .add = [](const GuestFile &editedProfile,
+const RecordStore<EditableGuestProfile> guestProfileStore{
+    .find = [](const EditableGuestProfile &record,
+               const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
+    .add = [](const EditableGuestProfile &editedProfile,
               const auto &saved) { GuestInfoFacadeService::save(editedProfile.toProfile({}), saved); },
     .change =
-        [](const GuestFile &editedProfile, const GuestFile &current,
-           const RecordStore<GuestFile>::SaveCallback &saved) {
+        [](const EditableGuestProfile &editedProfile, const EditableGuestProfile &current,
+           const RecordStore<EditableGuestProfile>::SaveCallback &saved) {
             GuestInfoFacadeService::updateGuestInfo(
                 editedProfile.toProfile(current),
                 {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
@@ -116,7 +118,7 @@ const RecordStore<GuestFile> guestProfileStore{
     .key = "guestBase.id",
     .deletedError = "has_not_exstis"};
 
-bool isProfileActive(const GuestFile &file) { return file.guestType.sta == u"I"; }
+bool isProfileActive(const EditableGuestProfile &file) { return file.guestType.sta == u"I"; }
 
 // Fetches the list's rows. A birthday is found in any year, unless the user has also ticked "withYear".
 void fetchGuestRows(ListQuery query, const ListCallback &answer)
@@ -129,7 +131,7 @@ void fetchGuestRows(ListQuery query, const ListCallback &answer)
     ListSource("list_guest_f")(query, answer);
 }
 
-class GuestClient : public ProfileList<GuestFile>
+class GuestClient : public ProfileList<EditableGuestProfile>
 {
 public:
     GuestClient();
@@ -146,7 +148,7 @@ GuestClient::GuestClient()
               {{"b.name like ?%", "guestBase.name"},
                {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
                {"b.id_no = ?", "guestBase.idNo"}});
-    connectNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
+    connectLatinNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
     connectMemberCardCheck(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
@@ -165,37 +167,40 @@ ListView::Table GuestClient::listTable()
         .columns = {{"name", "name", 130},
                     choiceColumn("sys_cat", "guest_info1_type", 75, guestKinds),
                     codeColumn("sex", "sex_gridColumn", 45, "sex"),
-                    {"birth", "card_birth", 90, GridColumn::Text, dayFormat},
+                    {"birth", "card_birth", 90, GridColumn::Text, isoDateFormat},
                     {"id_no", "id_no_gridColumn", 150},
                     {"mobile", "cellphone", 105},
                     codeColumn("market", "market", 90, MARKET),
                     {"times_in", "check_in_times", 55},
                     {"manual_no", "manual_no", 80},
                     choiceColumn("sta", "status", 65, profileStates)},
-        .nameFields = "name mobile",
+        .rowNameFields = "name mobile",
         .search =
             {{"name_colon", new QLineEdit, "b.name like ?%"},
              {"cellphone_colon", new QLineEdit, phoneCondition("c.mobile")},
              {"id_card_no", makeIdNumberLineEdit(), "b.id_no = ?"},
-             {.caption = "hand_no_colon", .field = new QLineEdit, .condition = "a.manual_no = ?", .isAdvanced = true},
-             {.caption = "file_no_colon", .field = new QLineEdit, .condition = "b.id = ?", .isAdvanced = true},
+             {.caption = "hand_no_colon",
+              .field = new QLineEdit,
+              .conditionTemplate = "a.manual_no = ?",
+              .isAdvanced = true},
+             {.caption = "file_no_colon", .field = new QLineEdit, .conditionTemplate = "b.id = ?", .isAdvanced = true},
              {.caption = "profile_stays_over",
               .field = new CusNumericStepper,
-              .condition = "d.times_in > ?",
+              .conditionTemplate = "d.times_in > ?",
               .isAdvanced = true},
-             {.caption = "birthday_colon", .field = new DateField, .condition = "birth", .isAdvanced = true},
-             {.caption = "include_year", .field = new CheckBoxX, .condition = "withYear", .isAdvanced = true},
+             {.caption = "birthday_colon", .field = new DateField, .conditionTemplate = "birth", .isAdvanced = true},
+             {.caption = "include_year", .field = new CheckBoxX, .conditionTemplate = "withYear", .isAdvanced = true},
              {.caption = "salesman_colon",
               .field = createSalespersonField(),
-              .condition = "a.saleman = ?",
+              .conditionTemplate = "a.saleman = ?",
               .isAdvanced = true},
              {.caption = "guest_info1_type",
               .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + guestKinds),
-              .condition = "a.sys_cat = ?",
+              .conditionTemplate = "a.sys_cat = ?",
               .isAdvanced = true},
              {.caption = "status",
               .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates),
-              .condition = "a.sta = ?",
+              .conditionTemplate = "a.sta = ?",
               .isAdvanced = true}},
         .loadsWhenOpened = true,
         .pageSize = 20};
@@ -211,7 +216,7 @@ GuestClient::Form::Table GuestClient::formTable()
                 QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
             .newRecord =
                 [] {
-                    GuestFile file;
+                    EditableGuestProfile file;
                     file.guestType.sysCat = "N";
                     return file;
                 },
@@ -219,36 +224,36 @@ GuestClient::Form::Table GuestClient::formTable()
             .editPermission = "profile!edit",
             .actions = {{.caption = "detail",
                          .icon = "guest",
-                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
+                         .isEnabled = [](const EditableGuestProfile &file) { return !file.isNew(); },
                          .call =
-                             [](const GuestFile &file, const CompletionHandler &) {
+                             [](const EditableGuestProfile &file, const CompletionHandler &) {
                                  Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
                              }},
                         {.caption = "delete_label",
                          .icon = "delete",
                          .keys = 'D',
                          .isShown = isProfileActive,
-                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
+                         .isEnabled = [](const EditableGuestProfile &file) { return !file.isNew(); },
                          .permission = "profile!del",
                          .question = "yes_want_delete_this_guest_file",
                          .call =
-                             [](const GuestFile &file, const CompletionHandler &done) {
+                             [](const EditableGuestProfile &file, const CompletionHandler &done) {
                                  GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id, file.guestType.hotelId,
                                                                             file.guestType.hotelGroupId, done);
                              }},
                         {.caption = "renew",
                          .icon = "undo",
                          .keys = 'D',
-                         .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
+                         .isShown = [](const EditableGuestProfile &file) { return !isProfileActive(file); },
                          .permission = "profile!del",
                          .question = "profile_restore",
                          .call =
-                             [](const GuestFile &file, const CompletionHandler &done) {
+                             [](const EditableGuestProfile &file, const CompletionHandler &done) {
                                  guestProfileStore.modify(
-                                     file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
+                                     file, [](EditableGuestProfile &current) { current.guestType.sta = "I"; }, done);
                              }},
-                        quitAction<GuestFile>()},
-            .store = guestProfileStore,
+                        createReturnHomeAction<EditableGuestProfile>()},
+            .recordStore = guestProfileStore,
             .operationInfoPart = "guestBase"};
 }
 
@@ -262,23 +267,23 @@ void GuestClient::findExistingGuest(const QString &idNo)
     };
     const IgnoreFailuresScope backgroundCallScope;
     GuestInfoFacadeService::findGuestProfileByIdNo(
-        idNo, handleExistingProfile(
+        idNo, createExistingProfileHandler(
                   idNo, {.searchField = "guestBase.idNo",
                          .permission = "profile!edit",
-                         .hotelMessage = "arg_this_hotel_existed_no_guest_file",
-                         .groupMessage = "this_group_existed_no_guest_file_yes_down",
+                         .foundInHotelMessage = "arg_this_hotel_existed_no_guest_file",
+                         .foundInGroupMessage = "this_group_existed_no_guest_file_yes_down",
                          .toProfile = [](const auto &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
                          .copyFromGroup = copyGuestFromGroup}));
 }
 
-MasterGuest toStayGuest(const GuestFile &file)
+MasterGuest toStayGuest(const EditableGuestProfile &file)
 {
-    auto person = MasterUtil::guestFromSource(GuestSource::Profile, QVariant::fromValue(file));
+    auto person = MasterUtil::guestFromSource(GuestDataSource::Profile, QVariant::fromValue(file));
     person.idNo = file.guestBase.idNo;
     return person;
 }
 
-class GuestDetailClient : public ProfileScreen<GuestFile>
+class GuestDetailClient : public ProfileScreen<EditableGuestProfile>
 {
 public:
     GuestDetailClient()
@@ -303,15 +308,17 @@ public:
                .permission = "profile!edit",
                .isEditable = isProfileActive,
                .staysCondition =
-                   [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
-               .fromCondition = "date(a.arr) >= date(?)",
-               .untilCondition = "date(a.dep) <= date(?)",
-               .stored = guestProfileStore,
+                   [](const EditableGuestProfile &file) {
+                       return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()});
+                   },
+               .periodStartCondition = "date(a.arr) >= date(?)",
+               .periodEndCondition = "date(a.dep) <= date(?)",
+               .profileStore = guestProfileStore,
                .actions = {
                    {.caption = "log",
                     .icon = "history",
                     .call =
-                        [](const GuestFile &file, const CompletionHandler &) {
+                        [](const EditableGuestProfile &file, const CompletionHandler &) {
                             ChangeLog::open("GuestInfo", file.guestBase.id.toString());
                         }},
                    {.caption = "merge_files",
@@ -319,38 +326,41 @@ public:
                     .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
-                        [this](const GuestFile &, const CompletionHandler &proceed) {
+                        [this](const EditableGuestProfile &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
                     .call =
-                        [this](const GuestFile &, const CompletionHandler &done) {
+                        [this](const EditableGuestProfile &, const CompletionHandler &done) {
                             mergeProfiles(guestProfileStore, currentProfile(), done);
                         }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
-                    .isShown = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
+                    .isShown = [](const EditableGuestProfile &file) { return !file.guestType.membershipNo.isEmpty(); },
                     .call =
-                        [](const GuestFile &file, const CompletionHandler &) {
+                        [](const EditableGuestProfile &file, const CompletionHandler &) {
                             ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
                         }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
-                    .isShown = [](const GuestFile &file) { return canRegisterAsMember(file.guestType.membershipNo); },
+                    .isShown =
+                        [](const EditableGuestProfile &file) {
+                            return canRegisterAsMember(file.guestType.membershipNo);
+                        },
                     .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
-                        [this](const GuestFile &, const CompletionHandler &proceed) {
+                        [this](const EditableGuestProfile &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
                     .call =
-                        [this](const GuestFile &, const CompletionHandler &done) {
+                        [this](const EditableGuestProfile &, const CompletionHandler &done) {
                             registerAsMember(guestProfileStore, QVariant::fromValue(currentProfile()), "guest",
                                              toStayGuest(currentProfile()), done);
                         }}}})
     {
-        auto *personForm = findForm("guestBase.name"), *contactForm = findForm("street");
-        connectNameCompletion(personForm, "guest",
-                              [personForm] { return personForm->text("guestType.manualNo").isEmpty(); });
+        auto *personForm = findFormWithField("guestBase.name"), *contactForm = findFormWithField("street");
+        connectLatinNameCompletion(personForm, "guest",
+                                   [personForm] { return personForm->text("guestType.manualNo").isEmpty(); });
         connectMemberCardCheck(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
         connect(personForm, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
@@ -369,5 +379,5 @@ public:
 
 } // namespace
 
-HistroyClient *makeGuestClient() { return new GuestClient; }
-HistroyClient *makeGuestDetailClient() { return new GuestDetailClient; }
+HistroyClient *createGuestListScreen() { return new GuestClient; }
+HistroyClient *createGuestScreen() { return new GuestDetailClient; }

@@ -2,7 +2,7 @@
 
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
-#include "hotel/guest/guest_file.h"
+#include "hotel/guest/editable_guest_profile.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/texts/row_texts.h"
 #include "ui/codes/suggest_data_input.h"
@@ -12,18 +12,19 @@
 
 namespace {
 
-constexpr auto candidateLimit = "50";
-QVariant candidateKindText(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
+constexpr auto maxMergeCandidates = "50";
+QVariant mergeCandidateKindText(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
 
-constexpr CodeList mergeCandidateList{.key = "id",
-                                      .descript = "name",
-                                      .columns = {{{"name", "name", 130},
-                                                   {"id_no", "id_no_gridColumn", 160},
-                                                   {"mobile", "cellphone", 110},
-                                                   {"sys_cat", "guest_info1_type", 75, candidateKindText},
-                                                   {"times_in", "check_in_times", 60}}},
-                                      .isServerSearch = true,
-                                      .hidesCode = true};
+constexpr CodeListDefinition mergeCandidateList{
+    .key = "id",
+    .descript = "name",
+    .columns = {{{"name", "name", 130},
+                 {"id_no", "id_no_gridColumn", 160},
+                 {"mobile", "cellphone", 110},
+                 {"sys_cat", "guest_info1_type", 75, mergeCandidateKindText},
+                 {"times_in", "check_in_times", 60}}},
+    .isServerSearch = true,
+    .hidesCode = true};
 
 QString profileSummaryText(const QVariant &row)
 {
@@ -47,10 +48,10 @@ QString blacklistWarning(const QVariant &duplicate, const QString &targetIdNo)
                                             value(duplicate, "name").toString(), idNo);
 }
 
-void findMergeCandidates(Num targetId, const QString &typed, const SuggestCallback &answer)
+void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
-        {}, "list_guest_f", "1", candidateLimit,
+        {}, "list_guest_f", "1", maxMergeCandidates,
         bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneCondition("c.mobile") +
                           " OR b.id_no = ?)",
                       {targetId.orZero(), typed + '%', typed, typed}),
@@ -59,12 +60,13 @@ void findMergeCandidates(Num targetId, const QString &typed, const SuggestCallba
 
 } // namespace
 
-void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
+void mergeProfiles(const RecordStore<EditableGuestProfile> &guests, const EditableGuestProfile &target,
+                   const CompletionHandler &done)
 {
     const auto targetId = target.guestBase.id;
     auto *duplicateProfileInput =
         new SuggestDataInput(mergeCandidateList, [targetId](const QString &typed, const SuggestCallback &answer) {
-            findMergeCandidates(targetId, typed, answer);
+            fetchMergeCandidates(targetId, typed, answer);
         });
     const QVariantMap targetRow{{"name", target.guestBase.name},
                                 {"id_no", target.guestBase.idNo},
@@ -79,22 +81,22 @@ void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target
          {"kept", "profile_that_stays", new QLabel}}, // below the other field, whose list opens upwards
         [=](const QVariantMap &, const CompletionHandler &merged) {
             const auto duplicate = duplicateProfileInput->selectedItem();
-            GuestFile duplicateProfile;
+            EditableGuestProfile duplicateProfile;
             duplicateProfile.guestBase.id = value(duplicate, "id").toDouble();
-            TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
-                                                       profileSummaryText(targetRow), profileSummaryText(duplicate)) +
-                                  blacklistWarning(duplicate, target.guestBase.idNo),
-                              {duplicateProfileInput, inCallContext([=] {
-                                   guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
-                                       guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {
-                                           auto mergedProfile = currentTarget;
-                                           mergedProfile.fillEmptyFieldsFrom(currentSource);
-                                           GuestInfoFacadeService::updateMergedProfiles(
-                                               mergedProfile.toProfile(currentTarget), currentSource.guestBase.id,
-                                               merged);
-                                       });
-                                   });
-                               })});
+            TheAlert::confirm(
+                LanguageUtil::getMessage(Language::text("profile_merge_question"), profileSummaryText(targetRow),
+                                         profileSummaryText(duplicate)) +
+                    blacklistWarning(duplicate, target.guestBase.idNo),
+                {duplicateProfileInput, bindToCallContext([=] {
+                     guests.fetchCurrent(target, [=](const EditableGuestProfile &currentTarget) {
+                         guests.fetchCurrent(duplicateProfile, [=](const EditableGuestProfile &currentSource) {
+                             auto mergedProfile = currentTarget;
+                             mergedProfile.fillEmptyFieldsFrom(currentSource);
+                             GuestInfoFacadeService::updateMergedProfiles(mergedProfile.toProfile(currentTarget),
+                                                                          currentSource.guestBase.id, merged);
+                         });
+                     });
+                 })});
         });
     dialog->open(done);
 }

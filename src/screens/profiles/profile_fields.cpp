@@ -31,7 +31,7 @@ QList<FormField> ProfileFields::formFields(const QList<QByteArray> &names) const
     QList<FormField> rows;
     for (const auto &name : names) {
         const auto &row = fieldDefinition(name);
-        rows.append({row.name, row.caption, row.control(), row.rules});
+        rows.append({row.name, row.caption, row.createControl(), row.rules});
     }
     return rows;
 }
@@ -47,20 +47,20 @@ QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) cons
 QString ProfileFields::displayText(const QByteArray &name, const QVariant &profile) const
 {
     const auto fieldValue = value(profile, name);
-    const auto &summary = fieldDefinition(name).summary;
+    const auto &summary = fieldDefinition(name).toSummaryText;
     if (summary)
         return summary(fieldValue);
     return fieldValue.typeId() == QMetaType::QDateTime ? DateUtils::format(fieldValue.toDateTime(), "YYYY-MM-DD")
                                                        : valueToText(fieldValue);
 }
 
-std::function<QString(const QVariant &)> createCatalogueTranslator(const QString &catalogue)
+std::function<QString(const QVariant &)> createCatalogueNameLookup(const QString &catalogue)
 {
     return
         [catalogue](const QVariant &codes) { return MivoUtil::codeBaseCodeToDescriptMul(catalogue, codes.toString()); };
 }
 
-std::function<QString(const QVariant &)> createNameListTranslator(const QString &names)
+std::function<QString(const QVariant &)> createListNameLookup(const QString &names)
 {
     return [names](const QVariant &codes) { return MivoUtil::translateToCNMul(names, codes.toString()); };
 }
@@ -69,7 +69,7 @@ ProfileField createProfileCodeField(const QByteArray &name, const char *caption,
                                     const FieldRules &rules)
 {
     return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules,
-            createCatalogueTranslator(catalogue)};
+            createCatalogueNameLookup(catalogue)};
 }
 
 QWidget *createNoteField() { return new TextAreaCanEnter; }
@@ -82,7 +82,7 @@ QWidget *createSalespersonField()
 QWidget *createSexField()
 {
     auto *bar = new SexButtonBar;
-    bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
+    bar->setCodeRows(SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
     bar->fallbackCode = "0"; // for profiles without this data
     return bar;
 }
@@ -101,25 +101,26 @@ ProfileField createKeepForeverField(const QByteArray &name)
 QList<ProfileField> createPreferenceFields(const QByteArray &part, const char *unknownCodeError)
 {
     const auto createCodeListField = [&](const char *name, const char *caption, const SuggestSource &source,
-                                         const auto &summary, const CodeList &list = SuggestMultCodeDescript) {
+                                         const auto &summary,
+                                         const CodeListDefinition &list = SuggestMultCodeDescript) {
         const auto control = [source, list] { return new SuggestDataInput(list, source); };
         return ProfileField{part + name, caption, control, {.unknownCodeError = unknownCodeError}, summary};
     };
     const auto createCatalogueField = [&](const char *name, const char *caption, const char *catalogue) {
         const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
-        return createCodeListField(name, caption, fetchCodes, createCatalogueTranslator(catalogue));
+        return createCodeListField(name, caption, fetchCodes, createCatalogueNameLookup(catalogue));
     };
     // These codes are rows of the database, so the texts have its column names.
-    static constexpr CodeList specialRequestList{
+    static constexpr CodeListDefinition specialRequestList{
         .descript = "descript|descript_en",
-        .match = {"descript_en", "descript"},
+        .searchedFields = {"descript_en", "descript"},
         .columns = {{SuggestLists::code, {"descript|descript_en", "descript", 230}}},
-        .multiple = true};
+        .acceptsMultipleCodes = true};
     return {createCatalogueField("Prefer.amenity", "guest_house_fix_colon", "amenities"),
             createCatalogueField("Prefer.feature", "guest_info4_feather", "room_feature"),
             createCatalogueField("Prefer.interest", "guest_info4_interest", "interest"),
             createCodeListField("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
-                                createNameListTranslator("code_rsv_special"), specialRequestList),
+                                createListNameLookup("code_rsv_special"), specialRequestList),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {part + "Prefer.preferFront", "guest_info4_front", createNoteField},
             {part + "Prefer.preferFb", "guest_info4_pos", createNoteField},
@@ -134,7 +135,7 @@ QList<QByteArray> preferenceFieldNames(const QByteArray &part)
     return names;
 }
 
-void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &needsNumber)
+void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &needsNumber)
 {
     const auto nameField = part + "Base.name", latinField = part + "Base.name2", numberField = part + "Type.manualNo";
     QObject::connect(

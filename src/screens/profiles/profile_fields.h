@@ -12,9 +12,9 @@ struct ProfileField
 {
     QByteArray name;
     const char *caption;
-    std::function<QWidget *()> control;
+    std::function<QWidget *()> createControl;
     FieldRules rules{};
-    std::function<QString(const QVariant &value)> summary{}; // text for summaries; by default, the value itself
+    std::function<QString(const QVariant &value)> toSummaryText{}; // text for summaries; by default, the value itself
 };
 
 class ProfileFields
@@ -39,8 +39,8 @@ inline const ChoiceBox::Choices profileStates{
 
 // Return functions that convert the codes in a record to their names, for display in a summary. The names come from a
 // catalogue of the hotel or from the list `names`.
-std::function<QString(const QVariant &codes)> createCatalogueTranslator(const QString &catalogue);
-std::function<QString(const QVariant &codes)> createNameListTranslator(const QString &names);
+std::function<QString(const QVariant &codes)> createCatalogueNameLookup(const QString &catalogue);
+std::function<QString(const QVariant &codes)> createListNameLookup(const QString &names);
 ProfileField createProfileCodeField(const QByteArray &name, const char *caption, const QString &catalogue,
                                     const FieldRules &rules);
 QWidget *createSalespersonField();
@@ -55,7 +55,8 @@ QList<QByteArray> preferenceFieldNames(const QByteArray &part);
 
 // When the user enters a name, fills in its Latin spelling. If `needsNumber` returns true and the profile has no
 // number yet, also fills in the name's short code as the number. `part` is "guest" or "company".
-void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &needsNumber = {});
+void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part,
+                                const std::function<bool()> &needsNumber = {});
 // When the user enters an ID card number, fills in the birthday and the sex that it contains, and the address if that
 // is empty. Doesn't overwrite values that the user has edited during the request. `part` is the prefix of the field
 // names: "guestBase." or empty.

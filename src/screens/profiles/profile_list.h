@@ -19,13 +19,13 @@ public:
 
 protected:
     // Each pair contains a search condition and the profile field that provides its value.
-    using SearchKeys = QList<std::pair<QByteArray, QByteArray>>;
+    using SearchConditions = QList<std::pair<QByteArray, QByteArray>>;
 
-    void setUpList(const ListView::Table &rows, const typename Form::Table &table, const SearchKeys &keys)
+    void setUpList(const ListView::Table &rows, const typename Form::Table &table, const SearchConditions &keys)
     {
-        idField = table.store.key;
+        idField = table.recordStore.key;
         pageSize = rows.pageSize;
-        searchKeys = keys;
+        searchConditions = keys;
         RecordScreen<T>::setUp(rows, table);
         form->bindToSelection(list->grid, "detail");
         // Hides the search bar while the user edits a profile, to make room for the list.
@@ -40,10 +40,10 @@ protected:
             if (!form->fields->isOutcomeUnknown())
                 return;
             auto enteredProfile = form->shownRecord();
-            form->fields->writeTo(enteredProfile);
+            form->fields->writeEditsTo(enteredProfile);
             searchForProfile(QVariant::fromValue(enteredProfile));
         });
-        this->connect(form, &ActionList::done, this, [this](const QString &action) {
+        this->connect(form, &ActionList::actionFinished, this, [this](const QString &action) {
             if (action != u"save" || form->isEditing())
                 return;
             // Selects the saved profile after the list was loaded again, even if the profile doesn't match the current
@@ -76,32 +76,33 @@ protected:
 
     // Defines what happens if the user enters a new guest or company that already has a profile, in this hotel or in
     // another hotel of the group.
-    struct ExistingProfileRule
+    struct ExistingProfileHandling
     {
-        QByteArray searchField;                  // the field by which the existing profile was found
-        const char *permission;                  // the user right that is required for editing the existing profile
-        const char *hotelMessage, *groupMessage; // keys of texts with a placeholder for the entered value
+        QByteArray searchField; // the field by which the existing profile was found
+        const char *permission; // the user right that is required for editing the existing profile
+        const char *foundInHotelMessage, *foundInGroupMessage; // keys of texts with a placeholder for the entered value
         std::function<T(const QVariantMap &found)> toProfile;
         std::function<void(const QVariantMap &found)> copyFromGroup;
     };
-    Callback<QVariantMap> handleExistingProfile(const QString &enteredValue, const ExistingProfileRule &rule)
+    Callback<QVariantMap> createExistingProfileHandler(const QString &enteredValue, const ExistingProfileHandling &rule)
     {
-        return {this, [=, this](const QVariantMap &found) {
-                    if (!form->isEditing() || !form->shownRecord().isNew() ||
-                        form->fields->text(rule.searchField) != enteredValue)
-                        return;
-                    const auto location = found["location"].toString();
-                    if (location == u"HOTEL") {
-                        const T existingProfile = rule.toProfile(found);
-                        UserManager::checkAuth(rule.permission) == u"1"
-                            ? editExistingProfile(existingProfile, rule.searchField)
-                            : showProfile(existingProfile);
-                        TheAlert::show(LanguageUtil::getMessage(Language::text(rule.hotelMessage), enteredValue));
-                    } else if (location == u"GROUP") {
-                        TheAlert::confirm(LanguageUtil::getMessage(Language::text(rule.groupMessage), enteredValue),
-                                          {this, [=] { rule.copyFromGroup(found); }});
-                    }
-                }};
+        return {
+            this, [=, this](const QVariantMap &found) {
+                if (!form->isEditing() || !form->shownRecord().isNew() ||
+                    form->fields->text(rule.searchField) != enteredValue)
+                    return;
+                const auto location = found["location"].toString();
+                if (location == u"HOTEL") {
+                    const T existingProfile = rule.toProfile(found);
+                    UserManager::checkAuth(rule.permission) == u"1"
+                        ? editExistingProfile(existingProfile, rule.searchField)
+                        : showProfile(existingProfile);
+                    TheAlert::show(LanguageUtil::getMessage(Language::text(rule.foundInHotelMessage), enteredValue));
+                } else if (location == u"GROUP") {
+                    TheAlert::confirm(LanguageUtil::getMessage(Language::text(rule.foundInGroupMessage), enteredValue),
+                                      {this, [=] { rule.copyFromGroup(found); }});
+                }
+            }};
     }
 
     // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form
@@ -153,11 +154,11 @@ private:
     {
         list->searchBar->reset(); // the previous conditions may exclude the profile
         auto query = list->searchBar->query();
-        for (const auto &[condition, field] : searchKeys)
+        for (const auto &[condition, field] : searchConditions)
             addCondition(query, condition, value(record, field));
         this->connect(
             list, &ListView::rowsChanged, this,
-            [this, name = value(record, searchKeys.first().second)] {
+            [this, name = value(record, searchConditions.first().second)] {
                 QVariant newestMatch;
                 // If there are more pages, the profile may be on another one. Selecting nothing is better than
                 // selecting a wrong profile.
@@ -176,5 +177,5 @@ private:
     QByteArray idField;
     int pageSize = 0;
     bool wasProfileNotFound = false; // the last search for a profile found nothing
-    SearchKeys searchKeys;
+    SearchConditions searchConditions;
 };

@@ -30,17 +30,17 @@ public:
     {
         ProfileFields fields;
         QList<Page> pages;
-        const char *permission;                           // the user right that is required for saving
-        std::function<bool(const T &)> isEditable;        // returns false for read-only profiles
-        std::function<QString(const T &)> staysCondition; // SQL condition for the profile's stays
-        const char *fromCondition, *untilCondition;       // SQL conditions for the start and the end of a period
-        RecordStore<T> stored;
+        const char *permission;                                // the user right that is required for saving
+        std::function<bool(const T &)> isEditable;             // returns false for read-only profiles
+        std::function<QString(const T &)> staysCondition;      // SQL condition for the profile's stays
+        const char *periodStartCondition, *periodEndCondition; // SQL conditions for the start and the end of a period
+        RecordStore<T> profileStore;
         QList<Action<T>> actions{};
     };
     explicit ProfileScreen(const Table &table)
         : table(table)
         , steps(new StepContainer)
-        , stays(new ProfileStays(table.fromCondition, table.untilCondition))
+        , stays(new ProfileStays(table.periodStartCondition, table.periodEndCondition))
         , actions(new Actions<T>(this,
                                  {{.caption = "save",
                                    .icon = "save",
@@ -80,7 +80,7 @@ public:
                                           runAfterSave = saved;
                                           actions->run("save");
                                       }});
-        connect(profileActions, &ActionList::done, this, [this] { refresh(); });
+        connect(profileActions, &ActionList::actionFinished, this, [this] { refresh(); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
@@ -130,7 +130,7 @@ protected:
         actions->refresh();
         profileActions->refresh();
     }
-    FieldTable *findForm(QByteArrayView field) const
+    FieldTable *findFormWithField(QByteArrayView field) const
     {
         const auto found =
             std::ranges::find_if(stepForms, [&](const FieldTable *form) { return form->control(field); });
@@ -138,18 +138,18 @@ protected:
     }
     void reloadProfile(const Callback<> &done, bool keepsEdits = false)
     {
-        table.stored.find(profile,
-                          {this, latestProfileRequest([=, this](const std::optional<T> &reloadedProfile) {
-                               if (reloadedProfile) {
-                                   showProfile(*reloadedProfile, keepsEdits);
-                                   // Doesn't change the step if the user has continued typing during the request.
-                                   if (!keepsEdits && UserAction::current().isLatest() && !TypeAhead::isQueueing())
-                                       steps->setSelected(table.pages.last().step);
-                               } else {
-                                   TheAlert::show(Language::text("find_fault_data_exists"));
-                               }
-                               done();
-                           })});
+        table.profileStore.find(
+            profile, {this, latestProfileRequest([=, this](const std::optional<T> &reloadedProfile) {
+                          if (reloadedProfile) {
+                              showProfile(*reloadedProfile, keepsEdits);
+                              // Doesn't change the step if the user has continued typing during the request.
+                              if (!keepsEdits && UserAction::current().isLatest() && !TypeAhead::isQueueing())
+                                  steps->setSelected(table.pages.last().step);
+                          } else {
+                              TheAlert::show(Language::text("find_fault_data_exists"));
+                          }
+                          done();
+                      })});
     }
 
 private:
@@ -163,7 +163,7 @@ private:
     }
     void saveProfile(const CompletionHandler &done)
     {
-        auto store = table.stored;
+        auto store = table.profileStore;
         store.unchangedMessage = "not_find_modify";
         store.save(stepForms, {this, [this, done, then = std::exchange(runAfterSave, {})](const T &) {
                                    done();

@@ -49,8 +49,8 @@ ProfileStays::ProfileStays(const char *fromCondition, const char *untilCondition
                },
            .columns = {{"rmno", "rmno_gridColumn_vy_now_inlive", 55},
                        {"name", "name", 82},
-                       {"arr", "arriving", 90, GridColumn::Text, dayFormat},
-                       {"dep", "leaving", 90, GridColumn::Text, dayFormat},
+                       {"arr", "arriving", 90, GridColumn::Text, isoDateFormat},
+                       {"dep", "leaving", 90, GridColumn::Text, isoDateFormat},
                        {"nights", "check_in_nights", 55},
                        {"ratecode", "room_rate_code", 70},
                        amountColumn("production_rm", "profile_room_revenue", 95),
@@ -72,7 +72,7 @@ ProfileStays::ProfileStays(const char *fromCondition, const char *untilCondition
                 }}}}))
 {
     Column{noMargin, {list, 1}}.attachTo(this);
-    connect(list->grid, &Grid::picked, this, openStayOfRow);
+    connect(list->grid, &Grid::rowPicked, this, openStayOfRow);
 }
 
 void ProfileStays::setCondition(const QString &condition)

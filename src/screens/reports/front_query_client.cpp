@@ -1,7 +1,7 @@
 #include "screens/reports/front_query_client.h"
 
 #include "app/open_stay.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "app/window/menu_bar.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -32,7 +32,7 @@
 namespace {
 
 constexpr int pageSize = 30;
-constexpr auto dayAndTime = "MM-DD JJ:NN";
+constexpr auto dayAndTimeFormat = "MM-DD JJ:NN";
 const QString allOutlets = QStringLiteral("all");
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
@@ -61,7 +61,7 @@ QVariant lineRemark(const QVariant &line)
     return displayRemark(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
 
-ListSummary createFeeTotal(const char *caption)
+ListSummary createBillTotalSummary(const char *caption)
 {
     return sumOf(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
 }
@@ -72,13 +72,13 @@ FrontQueryClient::FrontQueryClient()
     : tabs(new Tabs({{"scan_log_desk", [this] { return createFolioPage(); }},
                      {"front_query_outlets", [this] { return createOutletPage(); }}}))
     , searchPanel(new FrontQueryConditionWnd(this))
-    , dishAccountWindow(new ListPosMenuAccntCT(this))
+    , chargedAccountWindow(new ListPosMenuAccntCT(this))
 {
     connect(tabs, &Tabs::opened, this, [this](int tab) {
         if (tab > 0)
             resetOutletPage();
     });
-    connect(dishAccountWindow, &ListPosMenuAccntCT::lineSelected, this, &FrontQueryClient::openStayOfLine);
+    connect(chargedAccountWindow, &ListPosMenuAccntCT::lineSelected, this, &FrontQueryClient::openStayOfLine);
     Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
@@ -96,7 +96,7 @@ QWidget *FrontQueryClient::createFolioPage()
                      {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 115},
                      amountColumn("charge", "charge_gridColumn_vy_front_query_label", 75),
                      amountColumn("pay", "pay_gridColumn_vy_front_query_label", 75),
-                     {"gen_date", "gen_date_gridColumn_vy_front_query_label", 98, GridColumn::Text, dayAndTime},
+                     {"gen_date", "gen_date_gridColumn_vy_front_query_label", 98, GridColumn::Text, dayAndTimeFormat},
                      {"create_user", "user_gridColumn_vy_front_query_label", 55},
                      {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
                      {"ta_no", "ta_code_gridColumn_vy_front_query_label", 95},
@@ -112,15 +112,15 @@ QWidget *FrontQueryClient::createFolioPage()
         searchPanel->open(queryBtn, {this, [this](const QVariantMap &conditions) { searchFolioLines(conditions); }},
                           false);
     });
-    auto *actions =
-        new ListActions(dg,
-                        {{.caption = "front_query_open",
-                          .refusalReason = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
-                          .call = [this](const QVariant &line, const CompletionHandler &) { openStayOfLine(line); }}},
-                        "front_query_open");
+    auto *actions = new SelectedRowActions(
+        dg,
+        {{.caption = "front_query_open",
+          .refusalReason = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
+          .call = [this](const QVariant &line, const CompletionHandler &) { openStayOfLine(line); }}},
+        "front_query_open");
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
-    followLanguage(page, [this] { showFolioTotals(folioTotals); });
+    callOnLanguageChange(page, [this] { showFolioTotals(folioTotals); });
     return page;
 }
 
@@ -153,15 +153,15 @@ QWidget *FrontQueryClient::createOutletPage()
                     {"front_query_charge_from", new OptionalAmountInput, "feeBegin"},
                     {"to", new OptionalAmountInput, "feeEnd", {.isBesidePreviousField = true}},
                     {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
-         .countText = "bills_counted",
-         .summaries = {createFeeTotal("front_query_paid"), createFeeTotal("front_query_charged")}});
+         .rowCountText = "bills_counted",
+         .summaries = {createBillTotalSummary("front_query_paid"), createBillTotalSummary("front_query_charged")}});
     auto *dishList = new ListView({.source = "posDishQueryList",
                                    .columns = {{"descript|descript_en", "goods", 140},
                                                {"num", "count_gridColumn_vy_now_pay_acc", 60},
                                                amountColumn("fee", "amount", 80),
                                                {"accnt", "accounts", 70}}});
     posDg->addDetails(dishList, "pd.menu_id = ?");
-    connect(dishList->grid, &Grid::picked, this, &FrontQueryClient::openAccountOfDish);
+    connect(dishList->grid, &Grid::rowPicked, this, &FrontQueryClient::openAccountChargedForDish);
     auto *searchFields = posDg->searchBar->fields;
     searchFields->lock("one day", true);
     connect(isRangeBox, &QCheckBox::toggled, this, [=](bool isOn) {
@@ -198,7 +198,7 @@ void FrontQueryClient::resetOutletPage()
              allOutletsChoice.descript = "全部";
              allOutletsChoice.descriptEn = "All";
              outlets.prepend(allOutletsChoice);
-             outletInput->setSuggestDatas(SuggestDatas(outlets).rows);
+             outletInput->setSuggestedRecords(SuggestedRecords(outlets).rows);
              outletInput->setText(allOutlets);
          }});
 }
@@ -239,7 +239,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
 }
 
 // Opens the window that shows to which account the dish was charged.
-void FrontQueryClient::openAccountOfDish(const QVariant &dish)
+void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
 {
     const auto transaction = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
     if (fieldText(dish, "accnt").isEmpty() || !transaction)
@@ -248,12 +248,13 @@ void FrontQueryClient::openAccountOfDish(const QVariant &dish)
                                                                   {PaymentKind::ReceivableAccount, "AR"},
                                                                   {PaymentKind::StoredValue, "CARD"},
                                                                   {PaymentKind::Points, "CARDPOINT"}};
-    dishAccountWindow->ctType = accountKindByPayment.value(paymentKindByCategory(*transaction));
-    if (dishAccountWindow->ctType.isEmpty())
+    chargedAccountWindow->ctType = accountKindByPayment.value(paymentKindByCategory(*transaction));
+    if (chargedAccountWindow->ctType.isEmpty())
         return void(TheAlert::show(
             LanguageUtil::getMessage(Language::text("front_query_other_account"), transaction->descript)));
-    dishAccountWindow->accnt = fieldText(dish, "accnt");
-    dishAccountWindow->accntId = fieldText(dish, "link_accnt_id");
-    dishAccountWindow->bizDate = DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
-    dishAccountWindow->open();
+    chargedAccountWindow->accnt = fieldText(dish, "accnt");
+    chargedAccountWindow->accntId = fieldText(dish, "link_accnt_id");
+    chargedAccountWindow->bizDate =
+        DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
+    chargedAccountWindow->open();
 }

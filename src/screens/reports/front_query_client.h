@@ -27,7 +27,7 @@ private:
     void searchFolioLines(const QVariantMap &conditions);
     void showFolioTotals(const QVariantList &newTotals);
     void openStayOfLine(const QVariant &line);
-    void openAccountOfDish(const QVariant &dish);
+    void openAccountChargedForDish(const QVariant &dish);
 
     Tabs *tabs;
     FrontQueryConditionWnd *searchPanel;
@@ -38,5 +38,5 @@ private:
 
     SuggestDataInput *outletInput;
     ListView *posDg;
-    ListPosMenuAccntCT *dishAccountWindow;
+    ListPosMenuAccntCT *chargedAccountWindow;
 };

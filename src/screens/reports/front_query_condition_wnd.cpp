@@ -13,7 +13,8 @@
 
 namespace {
 
-constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .acceptsAnyText = true};
+constexpr CodeListDefinition userSuggestList{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}},
+                                             .acceptsAnyText = true};
 
 constexpr const char *searchConditionNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
                                                 "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
@@ -26,7 +27,7 @@ QList<CodeTransaction> transactionCodes() { return LocalDBUtil::getCodeTransacti
 FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     : ResultPanel("front_query_label", owner)
 {
-    auto *userInput = new SuggestDataInput(SuggestUser, [this] { return userList; });
+    auto *userInput = new SuggestDataInput(userSuggestList, [this] { return userList; });
     auto *firstDayField = new DateField, *lastDayField = new DateField;
     fields = new FieldTable(
         this, {{"rmno", "room_no", new QLineEdit},
@@ -48,7 +49,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"grpAccnt", "front_query_group", new QLineEdit}});
     const auto returnEnteredConditions = [this] {
         const auto returnConditions = [this](const QVariantMap &, const QVariantMap &conditions) {
-            finish(conditions);
+            closeWithResult(conditions);
         };
         FieldTable::submit<QVariantMap>({fields}, {this, returnConditions});
     };
@@ -56,15 +57,15 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
             connect(line, &QLineEdit::returnPressed, this, returnEnteredConditions);
     const auto setDatesToToday = [=] {
-        firstDayField->followBizDate();
-        lastDayField->followBizDate();
+        firstDayField->syncWithBusinessDate();
+        lastDayField->syncWithBusinessDate();
     };
     auto *resetBtn = pushButton("reset_label", this, [=, this] {
         fields->clear();
         setDatesToToday();
         setInitialFocus();
     });
-    const auto buttons = okCancel(returnEnteredConditions);
+    const auto buttons = createOkCancelButtons(returnEnteredConditions);
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
     Column{fields->form(2), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));

@@ -28,16 +28,16 @@ QString fillPlaceholders(QString text)
         .replace(QLatin1String("#HOTEL_ID#"), UserManager::getHotelId().toString() + ' ');
 }
 
-enum PromptKind { Text, Number, Day, Moment, Code };
-PromptKind promptKindOfClass(const QString &className)
+enum PromptKind { Text, Number, Day, DateTime, Code };
+PromptKind promptKindOfJavaClass(const QString &className)
 {
-    static const QHash<QString, PromptKind> kinds{{"java.lang.Integer", Number},  {"java.lang.Byte", Number},
-                                                  {"java.lang.Double", Number},   {"java.lang.Long", Number},
-                                                  {"java.lang.Short", Number},    {"java.lang.Number", Number},
-                                                  {"java.lang.Float", Number},    {"java.math.BigDecimal", Number},
-                                                  {"java.util.Date", Day},        {"DateField", Day},
-                                                  {"java.sql.Timestamp", Moment}, {"java.util.Time", Moment},
-                                                  {"SuperTextInput", Code},       {"CodeInputEx", Code}};
+    static const QHash<QString, PromptKind> kinds{{"java.lang.Integer", Number},    {"java.lang.Byte", Number},
+                                                  {"java.lang.Double", Number},     {"java.lang.Long", Number},
+                                                  {"java.lang.Short", Number},      {"java.lang.Number", Number},
+                                                  {"java.lang.Float", Number},      {"java.math.BigDecimal", Number},
+                                                  {"java.util.Date", Day},          {"DateField", Day},
+                                                  {"java.sql.Timestamp", DateTime}, {"java.util.Time", DateTime},
+                                                  {"SuperTextInput", Code},         {"CodeInputEx", Code}};
     return kinds.value(className, Text);
 }
 
@@ -48,7 +48,7 @@ QWidget *createPromptField(PromptKind kind)
         return new NumericTextinput({.isMoney = false});
     case Day:
         return new DateField;
-    case Moment: {
+    case DateTime: {
         auto *field = new DateField;
         field->setFormatString("YYYY-MM-DD JJ:NN:SS");
         return field;
@@ -63,18 +63,18 @@ QWidget *createPromptField(PromptKind kind)
 
 // Sets a field's value or its list of codes, as defined by the report. `text` contains the value itself, or a query
 // that returns it.
-void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
-                         const QString &text)
+void setPromptValueOrCodes(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
+                           const QString &text)
 {
     auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
     const bool isCodeListProperty = property == u"suggestDatas";
     const bool isValueProperty =
-        property.isEmpty() || property == (kind == Day || kind == Moment ? u"selectedDate" : u"text");
+        property.isEmpty() || property == (kind == Day || kind == DateTime ? u"selectedDate" : u"text");
     if (text.isEmpty() || !(isValueProperty || (isCodeListProperty && codes)))
         return;
     const auto setFieldValue = [=](const QVariant &value) {
         const bool isDate = value.typeId() == QMetaType::QDateTime;
-        if (kind != Day && kind != Moment)
+        if (kind != Day && kind != DateTime)
             return dialog->fields->set(name, isDate ? dateTimeText(value) : valueToText(value));
         const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
@@ -84,7 +84,7 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind 
     FCommonFacadeService::listBySql(fillPlaceholders(text),
                                     {dialog, [=](const QVariantList &rows) {
                                          if (isCodeListProperty)
-                                             return codes->setSuggestDatas(rows);
+                                             return codes->setSuggestedRecords(rows);
                                          for (const auto &value : toMap(rows.value(0)))
                                              if (!value.toString().isEmpty() && value != QVariant(0))
                                                  setFieldValue(value);
@@ -93,7 +93,7 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind 
 
 } // namespace
 
-ParamDialogSpec promptSpec(const ReportParams &data)
+ParamDialogSpec promptDialogSpec(const ReportParams &data)
 {
     ParamDialogSpec spec;
     // Uses numbers as keys, because a report's definition may contain the same parameter name twice.
@@ -103,7 +103,7 @@ ParamDialogSpec promptSpec(const ReportParams &data)
             spec.params << ParamField{.key = key, .initialValue = [value = prompt.defaultValue] { return value; }};
             continue;
         }
-        const auto kind = promptKindOfClass(prompt.className);
+        const auto kind = promptKindOfJavaClass(prompt.className);
         auto *caption = new QLabel(LocaleUtil::getString(prompt.label));
         spec.params << ParamField{.key = key,
                                   .createControl = [kind] { return createPromptField(kind); },
@@ -113,12 +113,12 @@ ParamDialogSpec promptSpec(const ReportParams &data)
         int promptIndex = 0;
         for (const auto &prompt : data) {
             const auto key = QByteArray::number(promptIndex++);
-            const auto kind = promptKindOfClass(prompt.className);
+            const auto kind = promptKindOfJavaClass(prompt.className);
             if (!prompt.isPrompt)
                 continue;
-            applyPromptProperty(dialog, key, kind, {}, prompt.defaultValue);
+            setPromptValueOrCodes(dialog, key, kind, {}, prompt.defaultValue);
             for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
-                applyPromptProperty(dialog, key, kind, i.key(), i.value());
+                setPromptValueOrCodes(dialog, key, kind, i.key(), i.value());
         }
     };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
@@ -131,14 +131,14 @@ ParamDialogSpec promptSpec(const ReportParams &data)
     return spec;
 }
 
-ParamDialogSpec externalReportSpec(const ReportParams &data)
+ParamDialogSpec externalReportDialogSpec(const ReportParams &data)
 {
     const auto remoteSettings = std::make_shared<QVariantMap>();
     ParamDialogSpec spec{.params = {hotelParam("hotelId", "hotel_colon", "activeHotelIdList"),
                                     dateTimeParam("START_DATE", "begin_date", -1),
                                     dateTimeParam("END_DATE", "end_date", 0, true)}};
     spec.params[1].toReportValue = spec.params[2].toReportValue = dateTimeText;
-    spec.params[2].rules = limitedRangeRules("START_DATE");
+    spec.params[2].rules = limitedDateRangeRules("START_DATE");
     spec.onOpened = [=](FormDialog *dialog) {
         for (const auto &prompt : data)
             if (prompt.paramName == u"remoteUrl")
@@ -165,9 +165,9 @@ ParamDialogSpec externalReportSpec(const ReportParams &data)
     return spec;
 }
 
-ParamDialogSpec closedShiftSpec(const ReportParams &)
+ParamDialogSpec closedShiftDialogSpec(const ReportParams &)
 {
-    static constexpr CodeList closedShiftList{
+    static constexpr CodeListDefinition closedShiftList{
         .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
     const auto selectedShift = std::make_shared<QVariant>();
     const auto selectedDay = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
@@ -221,7 +221,7 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
     spec.initialFocusField = "_shift";
     spec.params[2].toReportValue = exactShiftTime("open_datetime");
     spec.params[3].toReportValue = exactShiftTime("close_datetime");
-    spec.params[3].rules = limitedRangeRules("BIZ_DATE_START");
+    spec.params[3].rules = limitedDateRangeRules("BIZ_DATE_START");
     spec.onOpened = [=](FormDialog *dialog) {
         auto *fields = dialog->fields;
         auto *shiftInput = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
@@ -229,7 +229,7 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
             if (name == "_date") {
                 *selectedDay = DateUtils::cutDateTime(fields->value("_date").toDateTime());
                 fields->set("_shift", {}); // the shifts depend on the day
-                shiftInput->invalidateSuggestDatas();
+                shiftInput->invalidateSuggestedRecords();
             }
             if (name == "_shift" && shiftInput->selectedItem().isValid())
                 *selectedShift = shiftInput->selectedItem();
@@ -251,7 +251,7 @@ QVariant endOfDay(const QVariant &day)
     return date.isValid() ? QDateTime(date.date(), QTime(23, 59, 59)) : date;
 }
 
-ParamDialogSpec cardProductionSpec(const ReportParams &)
+ParamDialogSpec cardProductionDialogSpec(const ReportParams &)
 {
     const auto today = DateUtils::localTime();
     const auto selectedCardType = std::make_shared<QString>();
@@ -286,8 +286,8 @@ ParamDialogSpec cardProductionSpec(const ReportParams &)
                        codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
                        codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
                        codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
-                       withFallback(languageListParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr", -1,
-                                                      "CHANNEL_DES"),
+                       withFallback(translatedChoicesParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr",
+                                                           -1, "CHANNEL_DES"),
                                     -1)},
             .title = "set_report_condition",
             .fieldsPerLine = 2,
@@ -298,12 +298,12 @@ ParamDialogSpec cardProductionSpec(const ReportParams &)
                     if (name != "CARD_TYPE")
                         return;
                     *selectedCardType = fields->text("CARD_TYPE");
-                    cardLevelInput->invalidateSuggestDatas();
+                    cardLevelInput->invalidateSuggestedRecords();
                     // Another card type has other levels, so its first level is selected.
                     if (selectedCardType->isEmpty())
                         fields->set("CARD_LEVEL", {});
                     else if (!fields->text("CARD_LEVEL").isEmpty())
-                        fetchLevelsOfCardType({dialog, [=](const SuggestDatas &available) {
+                        fetchLevelsOfCardType({dialog, [=](const SuggestedRecords &available) {
                                                    fields->set("CARD_LEVEL",
                                                                value(available.rows.value(0), "code").toString());
                                                }});

@@ -6,11 +6,11 @@
 namespace Params {
 
 // Contains a field for each parameter in the report's definition.
-ParamDialogSpec promptSpec(const ReportParams &data);
+ParamDialogSpec promptDialogSpec(const ReportParams &data);
 // For a report whose data comes from another source. The report's definition contains the address of this source.
-ParamDialogSpec externalReportSpec(const ReportParams &data);
+ParamDialogSpec externalReportDialogSpec(const ReportParams &data);
 // Lets the user select one of their closed shifts. The report then covers the time of this shift.
-ParamDialogSpec closedShiftSpec(const ReportParams &data);
-ParamDialogSpec cardProductionSpec(const ReportParams &data);
+ParamDialogSpec closedShiftDialogSpec(const ReportParams &data);
+ParamDialogSpec cardProductionDialogSpec(const ReportParams &data);
 
 } // namespace Params

@@ -72,7 +72,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     connect(accountLineList, &ListView::rowsChanged, this, [this] {
         accountLineList->grid->select(QVariantMap{{"id", accntId}});
     });
-    connect(accountLineList->grid, &Grid::picked, openMasterBaseBtn, &QPushButton::click);
+    connect(accountLineList->grid, &Grid::rowPicked, openMasterBaseBtn, &QPushButton::click);
     quitBtn = accountLineList->grid;
     Column{accountLineList, Row{openMasterBaseBtn, stretch, pushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());

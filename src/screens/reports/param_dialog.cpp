@@ -30,9 +30,9 @@ static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldT
         const auto value = toReportParameter(fields.value(param.key));
         if (param.descriptionParamKey) {
             auto selectedCodeName = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
-            if (selectedCodeName.isEmpty() && param.initialDescription && !value.toString().isEmpty() &&
+            if (selectedCodeName.isEmpty() && param.initialCodeDescription && !value.toString().isEmpty() &&
                 value == param.initialValue())
-                selectedCodeName = param.initialDescription();
+                selectedCodeName = param.initialCodeDescription();
             values[QLatin1String(param.descriptionParamKey)] = toReportParameter(selectedCodeName);
         }
         const auto reportValue = param.toReportValue ? param.toReportValue(value) : value;
@@ -61,7 +61,7 @@ public:
         // If the user hasn't pressed another key since the dialog was requested, they have waited for the dialog.
         // Their next key can't be meant for something else, so it is accepted immediately.
         if (UserAction::current().isLatest())
-            markRead();
+            markFocusedPopupNoticed();
         if (dialogSpec.onOpened)
             dialogSpec.onOpened(this);
     }

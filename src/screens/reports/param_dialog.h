@@ -12,9 +12,9 @@ struct ParamField
     std::function<QVariant()> initialValue{};
     std::function<QVariant(const QVariant &value)> toReportValue{}; // converts the value for the report
     FieldRules rules{};
-    const char *descriptionParamKey = nullptr;     // another parameter, which receives the selected code's description
-    std::function<QString()> initialDescription{}; // description that is sent until the codes have loaded
-    bool omitsIfEmpty = false;                     // if the value is empty, the parameter isn't sent
+    const char *descriptionParamKey = nullptr; // another parameter, which receives the selected code's description
+    std::function<QString()> initialCodeDescription{}; // description that is sent until the codes have loaded
+    bool omitsIfEmpty = false;                         // if the value is empty, the parameter isn't sent
 };
 
 // Defines a dialog in which the user enters the parameters of a report. The report's definition on the server contains

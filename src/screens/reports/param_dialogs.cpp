@@ -30,7 +30,7 @@ FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual 
 // Returns the fields for either a free period or a whole month. addMonthOfPeriod() converts the month to a period.
 QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
-    return QList<ParamField>{languageListParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
+    return QList<ParamField>{translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
                              withRules(dateParam("BEGIN_DATE", "begin_date"), showIfFieldEquals("_analysis", "R")),
                              withRules(dateParam("END_DATE", "end_date"), showIfFieldEquals("_analysis", "R")),
                              withRules(dateParam("_month", "month_colon"),
@@ -103,7 +103,7 @@ QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool inclu
             .rules = showIfFieldEquals("M_CMS_CODE", "G")};
     return params + dates;
 }
-void addCompanyName(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void addCompanyKindName(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     values["M_COMPANY_NAME"] = Language::text("all");
     for (const auto &profile : profileKinds)
@@ -117,7 +117,7 @@ void addCompanyName(const FieldTable &, QVariantMap values, const Callback<QVari
 }
 
 // Fetches the figures for the report. The server returns them as texts, but the report needs numbers.
-void fetchAndAddFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void addReceptionFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     AuditFacadeService::updateGetJieDaiDto(
         dateTimeText(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
@@ -146,7 +146,7 @@ ParamDialogSpec createComparisonPeriodSpec(const char *types, int type)
                      "_mode", "date_mode_colon",
                      {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
                  withRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
-                 languageListParam("repType", "analyze_type_colon", types, type)},
+                 translatedChoicesParam("repType", "analyze_type_colon", types, type)},
             .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
                 const auto periodMode = fields.text("_mode");
                 const auto selectedDay = values["beginDate"].toDateTime();
@@ -208,10 +208,10 @@ const QList<std::pair<QString, QString>> periodLengths{
 // The states in which a room can't be used.
 const QList<std::pair<QString, QString>> blockedRoomStates{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
-constexpr const char *blockedPeriodKeys[] = {"begin", "end", "inbegin", "inend"};
-void addDatesIfCurrent(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+constexpr const char *blockedRoomPeriodKeys[] = {"begin", "end", "inbegin", "inend"};
+void addBusinessDateIfCurrent(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    for (const auto *key : blockedPeriodKeys)
+    for (const auto *key : blockedRoomPeriodKeys)
         if (fields.text("_source") == u"current")
             values[key] = DateUtils::bizDate.value();
     ready(values);
@@ -270,7 +270,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
           "cashier_inAccount_collect"}},
         {"EditGuestTypeForm",
          {{dateParam("BIZ_DATE", "biz_date_colon"),
-           sendAllAsEmpty(languageListParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
+           sendAllAsEmpty(translatedChoicesParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
            constantParam("selUserName", currentUserName)}}},
         {"EditPaySumtReportDialog",
          {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
@@ -314,7 +314,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .createControl = dateTimeParam("", "", 0).createControl,
             .initialValue = DateUtils::serverTime,
             .toReportValue = dateTimeText,
-            .rules = limitedRangeRules("BIZ_DATE_START")},
+            .rules = limitedDateRangeRules("BIZ_DATE_START")},
            userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditFrontDeatailDialog",
@@ -391,8 +391,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {{omitIfEmpty(profileParam("ACCNT", "accnt_gridColumn")),
            dateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", -1)),
            dateWithoutTime(dateParam("DATE_END", "time_end_colon")),
-           omitIfEmpty(sendAllAsEmpty(languageListParam("STA", "record_sta_colon", "sta_ary"))),
-           omitIfEmpty(languageListParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
+           omitIfEmpty(sendAllAsEmpty(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
+           omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
            omitIfEmpty(textParam("PAY_USER", "pay_user_colon")), omitIfEmpty(textParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
          {{omitIfEmpty(profileParam("BELONG_ID", "rake_back_company_colon")),
@@ -402,17 +402,17 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditCompanyInputDialog",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
-          .completeValues = addCompanyName}},
+          .completeValues = addCompanyKindName}},
         {"EditCompanyInputAreaDialog",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon"),
                dateParam("C_START_DATE", "qod_createdate", NoDay),
                withRules(dateParam("C_END_DATE", "", NoDay), {.isBesidePreviousField = true})}),
-          .completeValues = addCompanyName}},
+          .completeValues = addCompanyKindName}},
         {"EditCompanyInputDialogGroup",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
-          .completeValues = addCompanyName}},
+          .completeValues = addCompanyKindName}},
         {"EditPaySumReportDialog1",
          {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = addMonthOfPeriod}},
         {"EditPaySumReportDialog2",
@@ -427,7 +427,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      choiceBoxParam("DMY", "report_sign", periodLengths.mid(0, 2))},
-          .completeValues = fetchAndAddFigures}},
+          .completeValues = addReceptionFigures}},
         {"EditTrailBanlancetReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      choiceBoxParam("DMY", "report_sign_colon", periodLengths)},
@@ -445,7 +445,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRepRevenueTypeDialog",
          {.params = {withRules(dateParam("bizDate", "biz_date_colon", -1),
                                {.check = required("card_select_dateBegin")}),
-                     languageListParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
+                     translatedChoicesParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
           .completeValues = addComparisonDates}},
 
         // Dialogs for reports about rooms.
@@ -455,17 +455,17 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
            createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
-         {.params = {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-                     choiceBoxParam("type", "report_sign_colon", blockedRoomStates),
-                     withRules(dateParam(blockedPeriodKeys[0], "begin_date"), showIfFieldEquals("_source", "history")),
-                     withRules(dateParam(blockedPeriodKeys[1], "end_date"), showIfFieldEquals("_source", "history")),
-                     withRules(dateParam(blockedPeriodKeys[2], "include_begin_date_colon"),
-                               showIfFieldEquals("_source", "history")),
-                     withRules(dateParam(blockedPeriodKeys[3], "include_end_date_colon"),
-                               showIfFieldEquals("_source", "history")),
-                     withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, AllHotels),
-                                  {})},
-          .completeValues = addDatesIfCurrent}},
+         {.params =
+              {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
+               choiceBoxParam("type", "report_sign_colon", blockedRoomStates),
+               withRules(dateParam(blockedRoomPeriodKeys[0], "begin_date"), showIfFieldEquals("_source", "history")),
+               withRules(dateParam(blockedRoomPeriodKeys[1], "end_date"), showIfFieldEquals("_source", "history")),
+               withRules(dateParam(blockedRoomPeriodKeys[2], "include_begin_date_colon"),
+                         showIfFieldEquals("_source", "history")),
+               withRules(dateParam(blockedRoomPeriodKeys[3], "include_end_date_colon"),
+                         showIfFieldEquals("_source", "history")),
+               withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, AllHotels), {})},
+          .completeValues = addBusinessDateIfCurrent}},
         {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
          {{{.key = "ARR",
@@ -478,25 +478,25 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .createControl = dateParam("", "").createControl,
             .initialValue = dateParam("", "").initialValue,
             .toReportValue = dateTimeText},
-           languageListParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
+           translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
           conditionsTitle}},
     };
     return paramDialogSpecs;
 }
 
 // Dialogs that depend on the report's definition, or whose fields depend on each other.
-constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> generatedSpecFunctions[] = {
-    {"EditParamDialog", promptSpec},
-    {"EditRemoteDialog", externalReportSpec},
-    {"EditAccountCashier", closedShiftSpec},
-    {"EditCardProductionRep", cardProductionSpec}};
+constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> dialogSpecFunctions[] = {
+    {"EditParamDialog", promptDialogSpec},
+    {"EditRemoteDialog", externalReportDialogSpec},
+    {"EditAccountCashier", closedShiftDialogSpec},
+    {"EditCardProductionRep", cardProductionDialogSpec}};
 
 } // namespace
 
 std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParams &data)
 {
     const auto shortName = name.mid(name.lastIndexOf(u'.') + 1);
-    for (const auto &[dialogName, createSpec] : generatedSpecFunctions)
+    for (const auto &[dialogName, createSpec] : dialogSpecFunctions)
         if (shortName == QLatin1String(dialogName))
             return createSpec(data);
     const auto found = paramDialogSpecs().find(shortName);
@@ -506,7 +506,7 @@ std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name,
 QStringList ReportDialogRegistry::names()
 {
     auto names = paramDialogSpecs().keys();
-    for (const auto &spec : generatedSpecFunctions)
+    for (const auto &spec : dialogSpecFunctions)
         names << QString::fromLatin1(spec.first);
     return names;
 }

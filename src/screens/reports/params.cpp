@@ -98,12 +98,13 @@ ParamField codeParam(const char *key, const char *caption, const char *list, con
 
 ParamField profileParam(const char *key, const char *caption)
 {
-    static constexpr CodeList profiles{.key = "id",
-                                       .descript = "name|descriptEn",
-                                       .match = {"name", "descriptEn"},
-                                       .columns = {{{"id", "record_no", 80}, {"name|descriptEn", "name", 260}}},
-                                       .hidesCode = true,
-                                       .acceptsUnlisted = true};
+    static constexpr CodeListDefinition profiles{
+        .key = "id",
+        .descript = "name|descriptEn",
+        .searchedFields = {"name", "descriptEn"},
+        .columns = {{{"id", "record_no", 80}, {"name|descriptEn", "name", 260}}},
+        .hidesCode = true,
+        .acceptsUnlisted = true};
     return {.key = key, .caption = caption, .createControl = [] {
                 return new SuggestDataInput(profiles, codeListSource("list_company_f", AllHotels));
             }};
@@ -120,8 +121,8 @@ static QVariantList createChoiceRows(const char *listText)
     return rows;
 }
 
-ParamField languageListParam(const char *key, const char *caption, const char *listText, int initialIndex,
-                             const char *nameKey)
+ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText, int initialIndex,
+                                  const char *nameKey)
 {
     return {.key = key,
             .caption = caption,
@@ -151,7 +152,7 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
                      .descriptionParamKey = nameKey};
     if (isCurrentUser) {
         param.initialValue = [] { return UserManager::getUserCode(); };
-        param.initialDescription = UserManager::getUserName;
+        param.initialCodeDescription = UserManager::getUserName;
     }
     return param;
 }
@@ -211,7 +212,7 @@ ParamField hotelParam(const char *key, const char *caption, const char *list, co
                                              : UserManager::getHotelId().toString();
             },
         .descriptionParamKey = nameKey,
-        .initialDescription =
+        .initialCodeDescription =
             [] {
                 return LanguageUtil::isChinese() ? UserManager::getHotelDescript() : UserManager::getHotelDescriptEn();
             }};
@@ -259,7 +260,7 @@ FieldRules dateRangeRules(const char *beginKey, int maxDays, const char *tooLong
             .rangeBegin = {beginKey}};
 }
 
-FieldRules limitedRangeRules(const char *beginKey)
+FieldRules limitedDateRangeRules(const char *beginKey)
 {
     return {.check = [=](const QVariant &end, const FieldTable &form) {
         const auto from = form.value(beginKey).toDateTime(), to = end.toDateTime();

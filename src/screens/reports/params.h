@@ -25,8 +25,8 @@ ParamField codeParam(const char *key, const char *caption, const char *list, con
 ParamField profileParam(const char *key, const char *caption);
 // `listText` is the key of a language text that contains the choices, as rows with `code` and with `label` or
 // `descript`. `initialIndex` is the index of the preselected row.
-ParamField languageListParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
-                             const char *nameKey = nullptr);
+ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
+                                  const char *nameKey = nullptr);
 // A fixed set of choices, one of which is always selected.
 ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
 
@@ -53,7 +53,7 @@ ParamField withFallback(ParamField param, const QVariant &fallback);
 // `maxDays` after it.
 FieldRules dateRangeRules(const char *beginKey, int maxDays = 0, const char *tooLongError = "");
 // Like dateRangeRules(), but limits the period to the number of days that the hotel allows.
-FieldRules limitedRangeRules(const char *beginKey);
+FieldRules limitedDateRangeRules(const char *beginKey);
 
 // Returns a text such as "2024-03-05 08:30:00".
 QVariant dateTimeText(const QVariant &moment);

@@ -93,7 +93,7 @@ RepAuditClient::RepAuditClient()
                 [](const QVariantList &rows, const CompletionHandler &) {
                     ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
                 }},
-           quitAction<QVariantList>()},
+           createReturnHomeAction<QVariantList>()},
           "run")
 {}
 

@@ -26,15 +26,15 @@ namespace {
 
 // The screen combines three lists: all reports, those to be audited, and the user's own. Their tabs are in front of the
 // tabs for the hotel's categories.
-constexpr const char *allReportsList = "ALL", *reportsToAuditList = "AUDIT", *ownReportsList = "MY";
+constexpr const char *allReportsListName = "ALL", *reportsToAuditListName = "AUDIT", *ownReportsListName = "MY";
 
-QString sourceListOfRow(const QVariant &row) { return value(row, "list").toString(); }
+QString listNameOfRow(const QVariant &row) { return value(row, "list").toString(); }
 QString reportCode(const QVariant &row)
 {
-    return value(row, sourceListOfRow(row) == QLatin1String(allReportsList) ? "code" : "report_code").toString();
+    return value(row, listNameOfRow(row) == QLatin1String(allReportsListName) ? "code" : "report_code").toString();
 }
 
-QVariantList tagWithList(const char *list, QVariantList rows)
+QVariantList addListNameToRows(const char *list, QVariantList rows)
 {
     for (auto &row : rows)
         setValue(row, "list", QString::fromLatin1(list));
@@ -51,9 +51,10 @@ QVariant createRecordWithId(const QVariant &row)
 
 void deleteReportEntry(const QVariant &row, const CompletionHandler &done)
 {
-    const auto record = sourceListOfRow(row) == QLatin1String(allReportsList)   ? createRecordWithId<ReportCenter>(row)
-                        : sourceListOfRow(row) == QLatin1String(ownReportsList) ? createRecordWithId<ReportMy>(row)
-                                                                                : createRecordWithId<ReportAudit>(row);
+    const auto record = listNameOfRow(row) == QLatin1String(allReportsListName) ? createRecordWithId<ReportCenter>(row)
+                        : listNameOfRow(row) == QLatin1String(ownReportsListName)
+                            ? createRecordWithId<ReportMy>(row)
+                            : createRecordWithId<ReportAudit>(row);
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         ReportFacadeService::deleteGroupData(record, "*", done);
     else
@@ -66,9 +67,9 @@ void runReport(const QVariant &row, const CompletionHandler &)
     ReportUtil::RunOptions options;
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         options.hotelId = 0;
-    if (sourceListOfRow(row) == QLatin1String(allReportsList))
+    if (listNameOfRow(row) == QLatin1String(allReportsListName))
         ReportUtil::previewByReportCenterId(id, options);
-    else if (sourceListOfRow(row) == QLatin1String(ownReportsList))
+    else if (listNameOfRow(row) == QLatin1String(ownReportsListName))
         ReportUtil::previewByMyReportId(id, options);
     else
         ReportUtil::previewByReportAuditId(id);
@@ -86,7 +87,7 @@ void fetchReportDefinition(const QVariant &row, std::function<void(const ReportC
                           }});
 }
 
-ActionText<QVariant> createPermissionRefusal(const char *right, const char *refusal)
+ActionText<QVariant> createPermissionRefusalText(const char *right, const char *refusal)
 {
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
@@ -128,10 +129,10 @@ ReportClient::ReportClient()
                                   return LanguageUtil::localizedName(category.descript, category.descriptEn);
                           return {};
                       }}},
-         .identity = [](const QVariant &row) { return sourceListOfRow(row) + valueToText(value(row, "id")); },
-         .nameFields = "descript|descript_en",
+         .identity = [](const QVariant &row) { return listNameOfRow(row) + valueToText(value(row, "id")); },
+         .rowNameFields = "descript|descript_en",
          .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }});
-    actions = new ListActions<>(
+    actions = new SelectedRowActions<>(
         reportList,
         {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .call = runReport},
          {.caption = "copy_report",
@@ -140,13 +141,13 @@ ReportClient::ReportClient()
           .call = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
          {.caption = "add_label",
           .icon = "add",
-          .refusalReason = createPermissionRefusal("rep!a", "no_new_report_lim"),
+          .refusalReason = createPermissionRefusalText("rep!a", "no_new_report_lim"),
           .call = [this](const QVariant &,
                          const CompletionHandler &done) { editReport(newHotelRecord<ReportCenter>(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = createPermissionRefusal("rep!m", "no_modify_report_lim"),
+          .refusalReason = createPermissionRefusalText("rep!m", "no_modify_report_lim"),
           .call =
               [this](const QVariant &row, const CompletionHandler &done) {
                   fetchReportDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
@@ -154,7 +155,7 @@ ReportClient::ReportClient()
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = createPermissionRefusal("rep!d", "no_delete_report_lim"),
+          .refusalReason = createPermissionRefusalText("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
           .call = deleteReportEntry},
          {.caption = "report_file_save",
@@ -168,7 +169,7 @@ ReportClient::ReportClient()
           .isInMoreMenu = true},
          {.caption = "report_file_read",
           .icon = "upload",
-          .refusalReason = createPermissionRefusal("rep!a", "no_new_report_lim"),
+          .refusalReason = createPermissionRefusalText("rep!a", "no_new_report_lim"),
           .call =
               [this](const QVariant &, const CompletionHandler &done) {
                   ReportUtil::parseReport(this,
@@ -180,7 +181,7 @@ ReportClient::ReportClient()
           .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_REPMODIFY); },
           .call = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
           .isInMoreMenu = true},
-         quitAction()},
+         createReturnHomeAction()},
         "run");
     setRefreshEnable(true);
 
@@ -199,7 +200,7 @@ ReportClient::ReportClient()
         if (!reportList->grid->selectedItem().isValid() && reportList->grid->model()->rowCount() > 0)
             reportList->grid->selectRow(0);
     });
-    followLanguage(this, [this] { showCategoryTabs(); });
+    callOnLanguageChange(this, [this] { showCategoryTabs(); });
     Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {reportList, 1}}.attachTo(this);
 }
 
@@ -240,7 +241,7 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
     const auto loadedLists = std::make_shared<QList<QVariantList>>();
     const auto createListCollector = [=, this](const char *list) {
         return Callback<QVariantList>{this, [=](const QVariantList &rows) {
-                                          *loadedLists << tagWithList(list, rows);
+                                          *loadedLists << addListNameToRows(list, rows);
                                           if (loadedLists->size() == 3)
                                               answer(loadedLists->at(0) + loadedLists->at(1) + loadedLists->at(2));
                                       }};
@@ -252,29 +253,29 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
                                                                    if (found)
                                                                        CodeFacadeService::findListDataByMetaIdAndSql(
                                                                            found->id, 0, hotelCondition,
-                                                                           createListCollector(allReportsList));
+                                                                           createListCollector(allReportsListName));
                                                                }});
     const auto userCondition = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
-    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, createListCollector(ownReportsList));
-    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, createListCollector(reportsToAuditList));
+    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, createListCollector(ownReportsListName));
+    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, createListCollector(reportsToAuditListName));
 }
 
 QVariantList ReportClient::filterRows(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
-    const auto *selectedList = tab == 1 ? reportsToAuditList : tab == 2 ? ownReportsList : allReportsList;
+    const auto *selectedList = tab == 1 ? reportsToAuditListName : tab == 2 ? ownReportsListName : allReportsListName;
     const auto category = reportCategories.value(tab - 3).code;
     const auto typedText = searchText->text().trimmed();
     QSet<QString> availableCodes;
     for (const auto &row : rows)
-        if (sourceListOfRow(row) == QLatin1String(allReportsList))
+        if (listNameOfRow(row) == QLatin1String(allReportsListName))
             availableCodes << reportCode(row);
     QVariantList matches;
     for (const auto &row : rows) {
         const auto containsText = [&](const char *field) {
             return value(row, field).toString().contains(typedText, Qt::CaseInsensitive);
         };
-        if (sourceListOfRow(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
+        if (listNameOfRow(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
             (category.isEmpty() || value(row, "rep_category") == category) &&
             (containsText("alias_code") || containsText("descript") || containsText("descript_en")))
             matches << row;
@@ -363,7 +364,7 @@ void ReportClient::copyReport(const QVariant &row, const CompletionHandler &done
 {
     const auto copyReportToList = [row](const QString &target, const CompletionHandler &copied) {
         fetchReportDefinition(row, [=](const ReportCenter &report) {
-            if (target == QLatin1String(ownReportsList)) {
+            if (target == QLatin1String(ownReportsListName)) {
                 auto entry = newHotelRecord<ReportMy>();
                 entry.hotelId = report.hotelId;
                 entry.reportCode = report.code;
@@ -385,12 +386,12 @@ void ReportClient::copyReport(const QVariant &row, const CompletionHandler &done
                  }});
         });
     };
-    auto *dialog =
-        new FormDialog("copy_report", QVariantMap{{"target", ownReportsList}},
-                       {{"target", "copy_to_colon",
-                         new ChoiceBox({{ownReportsList, "my_report"}, {reportsToAuditList, "rep_audit_catalog"}})}},
-                       [copyReportToList](const QVariantMap &formValues, const CompletionHandler &copied) {
-                           copyReportToList(formValues["target"].toString(), copied);
-                       });
+    auto *dialog = new FormDialog(
+        "copy_report", QVariantMap{{"target", ownReportsListName}},
+        {{"target", "copy_to_colon",
+          new ChoiceBox({{ownReportsListName, "my_report"}, {reportsToAuditListName, "rep_audit_catalog"}})}},
+        [copyReportToList](const QVariantMap &formValues, const CompletionHandler &copied) {
+            copyReportToList(formValues["target"].toString(), copied);
+        });
     dialog->open(done);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "hotel/report/report.h"
 
 class ButtonBar;

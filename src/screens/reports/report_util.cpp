@@ -73,7 +73,7 @@ void previewReportCenter(const ReportCenter &report, const RunOptions &options)
          }});
 }
 
-void previewByReportCenterCode(const QString &code, const RunOptions &options)
+void previewReportByCode(const QString &code, const RunOptions &options)
 {
     ReportFacadeService::getReportCenterByCode(code, createPreviewCallback(options));
 }

@@ -15,7 +15,7 @@ struct RunOptions
     QString listMetaCode{}, filterSql{};
 };
 
-void previewByReportCenterCode(const QString &code, const RunOptions &options = {});
+void previewReportByCode(const QString &code, const RunOptions &options = {});
 void previewByReportCenterId(Num reportId, const RunOptions &options = {});
 // Run a report from the user's own list, from the list of reports to audit, or from the list that is printed for a
 // shift.

@@ -45,7 +45,7 @@ void ReportViewerClient::opened()
                                                                         answer(result.result.toString());
                                                                     }});
         },
-        PageZoom::fromOption(optionValue("system", "report_scaling")));
+        PageZoom::fromHotelOption(optionValue("system", "report_scaling")));
     reportView->setFocus(Qt::OtherFocusReason);
 }
 
@@ -64,7 +64,7 @@ void ReportViewerClient::printReport(bool onlyShownPage)
     }
     auto parameters = displayedRequest.paramMap.toMap();
     if (onlyShownPage)
-        parameters["startpage"] = parameters["endpage"] = reportView->shownPage();
+        parameters["startpage"] = parameters["endpage"] = reportView->currentPageIndex();
     auto origin = DeskDevices::commandOrigin();
     origin.hotelId = displayedRequest.hotelId;
     DeskDevices::print(IntSocketUtil::printReport(origin, {.code = displayedRequest.reportCode,

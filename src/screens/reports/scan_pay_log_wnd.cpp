@@ -1,7 +1,7 @@
 #include "screens/reports/scan_pay_log_wnd.h"
 
 #include "app/open_stay.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "app/window_hooks.h"
 #include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
@@ -22,13 +22,13 @@ GridColumn createTextColumn(const char *title, int width, QString (*toText)(cons
     return {.title = title, .width = width, .text = toText};
 }
 
-void findReceivableOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
+void fetchReceivableOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
     const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
     ArAccountFacade::findArAccountInfo(Num(value(row, "masterId").toDouble()).toString(), hotel, found);
 }
 
-void findStayOfPayment(const QVariant &row, const Callback<std::optional<MasterBase>> &found)
+void fetchStayOfPayment(const QVariant &row, const Callback<std::optional<MasterBase>> &found)
 {
     MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
 }
@@ -51,7 +51,7 @@ ScanPayLogWnd::ScanPayLogWnd()
                        createTextColumn("status", 100, ScanLog::statusText),
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
                        createTextColumn("scan_log_kind", 170, ScanLog::kindText),
-                       createTextColumn("scan_log_account", 90, ScanLog::accountText),
+                       createTextColumn("scan_log_account", 90, ScanLog::accountTypeText),
                        {"accnt", "accounts", 95},
                        amountColumn("totalFee", "amount", 80),
                        {"hotelOutId", "scan_pay_trade_no", 200}},
@@ -61,18 +61,18 @@ ScanPayLogWnd::ScanPayLogWnd()
                       {"scan_log_account", accntType, "accntType"},
                       {"scan_log_from", dateStart, "from"},
                       {"to", dateEnd, "to"}},
-           .countText = "payments_counted"}))
+           .rowCountText = "payments_counted"}))
 {
-    dateStart->followBizDate();
-    dateEnd->followBizDate();
-    auto *actions = new ListActions(
+    dateStart->syncWithBusinessDate();
+    dateEnd->syncWithBusinessDate();
+    auto *actions = new SelectedRowActions(
         paymentList, {{.caption = "scan_log_mend",
                        .icon = "repair",
-                       .permission = ScanLog::requiredPermission,
+                       .permission = ScanLog::repairPermission,
                        .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
                        .call = [this](const QVariant &row, const CompletionHandler &) { checkAndPostPayment(row); }},
-                      quitAction("close_label")});
-    connect(paymentList->grid, &Grid::picked, this, &ScanPayLogWnd::openAccountOfPayment);
+                      createReturnHomeAction("close_label")});
+    connect(paymentList->grid, &Grid::rowPicked, this, &ScanPayLogWnd::openAccountOfPayment);
     Column{noMargin, new ActionBar(actions), {paymentList, 1}}.attachTo(this);
 }
 
@@ -110,7 +110,7 @@ void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &sh
 
 void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
 {
-    if (ScanLog::requiredPermission(row).isEmpty() || ScanLog::accountText(row).isEmpty())
+    if (ScanLog::repairPermission(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
         return;
     const Callback<QString> handleResult{contextWhileOpen(), [this, row](const QString &error) {
                                              if (!error.isEmpty())
@@ -122,36 +122,36 @@ void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
                                         [=] { ScanLog::postMissingPayment(row, handleResult, showFault(qApp)); }};
     const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivableOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
-                                                 accounts.isEmpty() ? showMissingAccount() : postMissingPayment();
-                                             }});
-    findStayOfPayment(row, {contextWhileOpen(), [=](const std::optional<MasterBase> &stay) {
-                                if (!stay)
-                                    return showMissingAccount();
-                                if (stay->sta != u"O")
-                                    return postMissingPayment();
-                                TheAlert::confirm(Language::text("scan_log_has_left"), postMissingPayment);
-                            }});
+        return fetchReceivableOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
+                                                  accounts.isEmpty() ? showMissingAccount() : postMissingPayment();
+                                              }});
+    fetchStayOfPayment(row, {contextWhileOpen(), [=](const std::optional<MasterBase> &stay) {
+                                 if (!stay)
+                                     return showMissingAccount();
+                                 if (stay->sta != u"O")
+                                     return postMissingPayment();
+                                 TheAlert::confirm(Language::text("scan_log_has_left"), postMissingPayment);
+                             }});
 }
 
 void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
 {
-    if (ScanLog::accountText(row).isEmpty())
+    if (ScanLog::accountTypeText(row).isEmpty())
         return;
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivableOfPayment(row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
-                                                 if (accounts.isEmpty())
-                                                     TheAlert::show(Language::text("scan_log_no_receivable"), {});
-                                                 else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
-                                                     showMissingFeatureMessage("ar_manage_model");
-                                                 else
-                                                     Views::openClient(StaticConst::CLIENT_ARACCOUNT,
-                                                                       QVariant::fromValue(accounts.first()));
-                                             }});
-    findStayOfPayment(row, {contextWhileOpen(), [row](const std::optional<MasterBase> &stay) {
-                                if (stay)
-                                    openStay(stay->id);
-                                else
-                                    openStay(value(row, "accnt").toDouble(), StayScreenChoice::History);
-                            }});
+        return fetchReceivableOfPayment(row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
+                                                  if (accounts.isEmpty())
+                                                      TheAlert::show(Language::text("scan_log_no_receivable"), {});
+                                                  else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
+                                                      showMissingFeatureMessage("ar_manage_model");
+                                                  else
+                                                      Views::openClient(StaticConst::CLIENT_ARACCOUNT,
+                                                                        QVariant::fromValue(accounts.first()));
+                                              }});
+    fetchStayOfPayment(row, {contextWhileOpen(), [row](const std::optional<MasterBase> &stay) {
+                                 if (stay)
+                                     openStay(stay->id);
+                                 else
+                                     openStay(value(row, "accnt").toDouble(), StayScreenChoice::History);
+                             }});
 }

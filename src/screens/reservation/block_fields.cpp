@@ -39,7 +39,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     const auto fetchRoomTypes = [this](const SuggestCallback &answer) {
         RateQueryDto query;
         query.arr = currentBlock().rsvArrDate;
-        query.dateDayCount = this->pricing.pricedFields().stayPeriod().nights();
+        query.dateDayCount = this->pricing.priceRelevantFields().stayPeriod().nights();
         query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
@@ -49,16 +49,16 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
     // Waits until the entered type is found. Otherwise, a save would reserve the previous type.
-    rmtypeInput->waitsForRecord = true;
+    rmtypeInput->holdsFocusUntilLoaded = true;
     upRmtypeInput->setEditable(false);
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
-            [this](const QString &code) { showRoomTypeFull(rmtypeInput, code); });
+            [this](const QString &code) { showRoomTypeFullHint(rmtypeInput, code); });
     auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
         TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                         currentBlock().rmtype = currentBlock().upRmtype;
                                                                         currentBlock().upRmtype = "";
                                                                         setPageValues();
-                                                                        applyEdits();
+                                                                        applyEditsAndFetchPrice();
                                                                     }});
     });
     setStyleClass(cancelUpgrade, "link");
@@ -85,25 +85,25 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         currentBlock().length = {.nights = nights};
-        auto days = this->pricing.pricedFields().stayPeriod();
+        auto days = this->pricing.priceRelevantFields().stayPeriod();
         days.setNights(nights, this->stay.loadedRecord().masterBase.dep.time());
         showDates(days);
-        applyEdits();
+        applyEditsAndFetchPrice();
     });
     // If the user types the value that the field already shows, it still counts as the user's choice.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
-        currentBlock().length = {.selectedDeparture = this->pricing.pricedFields().stayPeriod().dep.date()};
+        currentBlock().length = {.selectedDeparture = this->pricing.priceRelevantFields().stayPeriod().dep.date()};
     });
-    connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEdits);
+    connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
     connect(&pricing, &Pricing::stayDatesChanged, this,
-            [this] { showDates(this->pricing.pricedFields().stayPeriod()); });
+            [this] { showDates(this->pricing.priceRelevantFields().stayPeriod()); });
 }
 
 void BlockFields::setPageValues()
 {
-    const auto days = pricing.pricedFields().stayPeriod();
+    const auto days = pricing.priceRelevantFields().stayPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // After midnight, but before the night audit, a new block begins with the next night by default. The user hasn't
     // chosen its departure, so the number of nights is kept when the user changes the arrival.
@@ -122,18 +122,18 @@ void BlockFields::setPageValues()
     fieldTable->show(currentBlock());
     showDates(days);
     updateRoomTypeName();
-    updateLocks();
+    updateFieldLocks();
 }
 
 void BlockFields::getPageValues()
 {
     auto &editedBlock = currentBlock();
-    fieldTable->writeTo(editedBlock);
+    fieldTable->writeEditsTo(editedBlock);
     syncBlockDates(editedBlock);
     editedBlock.rmnum = rmnumNs->value() - countAssignedRooms(*stay, editedBlock);
 }
 
-void BlockFields::updateLocks()
+void BlockFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     for (const auto &[reason, locked] :
@@ -173,17 +173,17 @@ QWidget *BlockFields::inputOfRejectedField(QByteArrayView rejectedField) const
     return nullptr;
 }
 
-void BlockFields::applyEdits()
+void BlockFields::applyEditsAndFetchPrice()
 {
     getPageValues();
     updateTotalsFromBlocks(*stay);
-    pricing.applyEditedSelection();
+    pricing.handleEditedRateFields();
     stay.notifyEdited();
 }
 
 void BlockFields::handleArrivalEdited()
 {
-    auto days = pricing.pricedFields().stayPeriod();
+    auto days = pricing.priceRelevantFields().stayPeriod();
     const auto arrival = arrDF->selectedDate();
     if (arrival < DateUtils::bizDate.value())
         return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
@@ -198,23 +198,23 @@ void BlockFields::handleArrivalEdited()
         setArrivalTime(*stay, arrival.time());
     days.arr = arrival;
     showDates(days);
-    applyEdits();
+    applyEditsAndFetchPrice();
 }
 
 void BlockFields::handleDepartureEdited()
 {
     StayPeriod days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    const auto previousDays = pricing.pricedFields().stayPeriod();
+    const auto previousDays = pricing.priceRelevantFields().stayPeriod();
     if (days.dep.date() != previousDays.dep.date())
         currentBlock().length = {.selectedDeparture = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
-        days.replacePlaceholderDeparture(stay.loadedRecord().masterBase.dep.time());
+        days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
     if (const auto error = departureDateError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty())
         return void(rejectField(leaveDate->ddf, error));
     showDates(days);
     if (days.dep.date() <= days.arr.date())
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
-    applyEdits();
+    applyEditsAndFetchPrice();
 }
 
 RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
@@ -245,7 +245,7 @@ void BlockFields::handleRoomTypeEdited()
                                    !previousRmtype.isEmpty() &&
                                    (isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
-        return applyEdits();
+        return applyEditsAndFetchPrice();
     rmtypeBeforeEdit = previousRmtype;
     upgradeState = UpgradePending;
     // The key press that ended the edit may also trigger a save. The save has to start first, so that it waits for the
@@ -264,18 +264,18 @@ void BlockFields::confirmUpgrade()
                                  currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
                                  fieldTable->set("upRmtype", currentBlock().upRmtype);
                                  fieldTable->updateVisibility();
-                                 applyEdits();
-                                 if (const auto save = std::exchange(pendingSave, {}))
+                                 applyEditsAndFetchPrice();
+                                 if (const auto save = std::exchange(pendingSaveCallback, {}))
                                      confirmUpgradeAndPrice(save);
                              }});
     // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
         if (std::exchange(upgradeState, NoUpgrade) != UpgradePrompted)
             return;
-        pendingSave = {};
+        pendingSaveCallback = {};
         currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
         fieldTable->set("rmtype", rmtypeBeforeEdit);
-        applyEdits();
+        applyEditsAndFetchPrice();
         rmtypeInput->setFocus(Qt::TabFocusReason);
     });
 }
@@ -284,12 +284,12 @@ void BlockFields::confirmUpgradeAndPrice(const Callback<> &allowed)
 {
     if (upgradeState == NoUpgrade)
         return pricing.validatePrice({&pricing, [this, allowed] { pricing.validateRatecode(allowed); }});
-    pendingSave = allowed;
+    pendingSaveCallback = allowed;
     if (upgradeState == UpgradePending)
         confirmUpgrade();
 }
 
-void deleteBlock(ShownStay &stay, int index, const Callback<> &deleted)
+void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted)
 {
     const auto &block = stay->rsvSrcList[index];
     if (block.isNew()) {

@@ -25,7 +25,7 @@ public:
     void setPageValues();
     // Writes the fields that the user has edited to the block. Viewing a block doesn't change it.
     void getPageValues();
-    void updateLocks();
+    void updateFieldLocks();
     // Focuses the first editable field. Returns false if there is none.
     bool setFocus();
     bool isArrivalEditable() const;
@@ -33,7 +33,7 @@ public:
     QWidget *inputOfRejectedField(QByteArrayView rejectedField) const;
 
     // Writes the fields to the block, and fetches its price.
-    void applyEdits();
+    void applyEditsAndFetchPrice();
     // If the user still has to decide about an upgrade of the room type, waits for the answer. Then calls `allowed` if
     // the rate code and the price are valid.
     void confirmUpgradeAndPrice(const Callback<> &allowed);
@@ -56,9 +56,9 @@ private:
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
     enum { NoUpgrade, UpgradePending, UpgradePrompted } upgradeState = NoUpgrade;
     QString rmtypeBeforeEdit;
-    Callback<> pendingSave; // runs when the user has answered the question about the upgrade
+    Callback<> pendingSaveCallback; // runs when the user has answered the question about the upgrade
 };
 
 // Deletes a block. If the block is stored on the server, asks for confirmation first. Keeps the user's edits of other
 // blocks.
-void deleteBlock(ShownStay &stay, int index, const Callback<> &deleted);
+void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted);

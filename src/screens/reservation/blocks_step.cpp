@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr const char *stayClassCodes[] = {"F", "G", "L"};
+constexpr const char *stayClassCodeByButton[] = {"F", "G", "L"};
 
 } // namespace
 
@@ -39,7 +39,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
         button->setFocusPolicy(Qt::ClickFocus);
 
     auto form = blockForm->fieldTable->form(2);
-    fields->rateFields->addTo(form.operator->(), 2);
+    fields->rateFieldTable->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
@@ -59,13 +59,13 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     });
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
-        const auto previousDays = this->pricing.pricedFields().stayPeriod();
-        this->pricing.chooseStayClass(stayClassCodes[index]);
+        const auto previousDays = this->pricing.priceRelevantFields().stayPeriod();
+        this->pricing.chooseStayClass(stayClassCodeByButton[index]);
         // The class, such as a long stay, determines the number of nights. The number counts as the user's choice.
-        if (const auto days = this->pricing.pricedFields().stayPeriod(); days != previousDays)
+        if (const auto days = this->pricing.priceRelevantFields().stayPeriod(); days != previousDays)
             currentBlock().length = {.nights = days.nights()};
         showCurrentBlock();
-        blockForm->applyEdits();
+        blockForm->applyEditsAndFetchPrice();
     });
     connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { blockForm->setFocus(); });
 }
@@ -91,7 +91,7 @@ void BlocksStep::showCurrentBlock()
     btnbar->setTexts(blockNumbers);
     btnbar->setSelectedIndex(pricing.blockIndex());
     blockForm->setPageValues();
-    updateLocks();
+    updateFieldLocks();
 }
 
 void BlocksStep::opened()
@@ -101,7 +101,7 @@ void BlocksStep::opened()
     for (const int index : {0, 1})
         rbgRsvClass->button(index)->setVisible(!isLongStayOnly);
     fields->opened();
-    updateLocks();
+    updateFieldLocks();
     // If no field is editable, the button of the block gets the focus, so that the focus stays in this step.
     if (!blockForm->setFocus())
         btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
@@ -118,13 +118,13 @@ bool BlocksStep::setInitialFocus()
     return true;
 }
 
-void BlocksStep::updateLocks()
+void BlocksStep::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool isArranged = pricing.isBlockAssigned();
     const bool isMarketplaceOrder = stay->isTaobaoface();
     const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
-    blockForm->updateLocks();
+    blockForm->updateFieldLocks();
     addResrvBtn->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !hasRoomsFromBoard);
     delResrvBtn->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !isArranged &&
                             stay->rsvSrcList.size() > 1);
@@ -148,7 +148,7 @@ void BlocksStep::showGuestOrBlock(int index)
 void BlocksStep::showBlock(int index)
 {
     getPageValues();
-    pricing.setServerStay(stay.loadedRecord(), index);
+    pricing.resetToServerStay(stay.loadedRecord(), index);
     showCurrentBlock();
     fields->setPageValues();
 }
@@ -172,20 +172,20 @@ void BlocksStep::addBlock()
 void BlocksStep::deleteBlock()
 {
     const int index = pricing.blockIndex();
-    ::deleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                    pricing.setServerStay(stay.loadedRecord(), qMax(0, index - 1));
-                                    updateTotalsFromBlocks(*stay);
-                                    showCurrentBlock();
-                                    fields->setPageValues();
-                                    stay.notifyEdited();
-                                }});
+    ::confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
+                                              pricing.resetToServerStay(stay.loadedRecord(), qMax(0, index - 1));
+                                              updateTotalsFromBlocks(*stay);
+                                              showCurrentBlock();
+                                              fields->setPageValues();
+                                              stay.notifyEdited();
+                                          }});
 }
 
 bool BlocksStep::validateBlocks()
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"ratecodeCategory", fields->codeInput("ratecodeCategory")},
-                                                         {"company", fields->partners.companyInput},
-                                                         {"memberNo", fields->partners.vipnoInput},
+                                                         {"company", fields->rateCategoryFields.companyInput},
+                                                         {"memberNo", fields->rateCategoryFields.vipnoInput},
                                                          {"ratecode", fields->codeInput("ratecode")},
                                                          {"realRate", fields->priceFields.todayprice},
                                                          {"dscReason", fields->codeInput("dscReason")}};
@@ -212,30 +212,30 @@ bool BlocksStep::isAwaitingReply() const { return pricing.isRatecodePending(); }
 
 bool BlocksStep::validate()
 {
-    return validateBlocks() && (pricing.isBlockAssigned() || validateForms({fields->rateFields}));
+    return validateBlocks() && (pricing.isBlockAssigned() || validateForms({fields->rateFieldTable}));
 }
 
 void BlocksStep::runSaveChecks(const Callback<> &allowed)
 {
     const int initialIndex = pricing.blockIndex();
     blockForm->confirmUpgradeAndPrice(
-        {this, [this, initialIndex, allowed] { confirmBlocksFrom(0, initialIndex, allowed); }});
+        {this, [this, initialIndex, allowed] { checkPricesFromBlock(0, initialIndex, allowed); }});
 }
 
-void BlocksStep::confirmBlocksFrom(int index, int initialIndex, const Callback<> &allowed)
+void BlocksStep::checkPricesFromBlock(int index, int initialIndex, const Callback<> &allowed)
 {
     if (index == initialIndex)
         ++index;
     if (index < stay->rsvSrcList.size()) {
         // Shows each block while it is validated, so that the user sees errors at its fields.
-        pricing.setServerStay(stay.loadedRecord(), index);
+        pricing.resetToServerStay(stay.loadedRecord(), index);
         showCurrentBlock();
         fields->setPageValues();
         return blockForm->confirmUpgradeAndPrice(
-            {this, [=, this] { confirmBlocksFrom(index + 1, initialIndex, allowed); }});
+            {this, [=, this] { checkPricesFromBlock(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
-        pricing.setServerStay(stay.loadedRecord(), initialIndex);
+        pricing.resetToServerStay(stay.loadedRecord(), initialIndex);
         showCurrentBlock();
         fields->setPageValues();
     }

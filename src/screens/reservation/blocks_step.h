@@ -34,9 +34,9 @@ private:
     void showBlock(int index);
     void showCurrentBlock();
     void deleteBlock();
-    void confirmBlocksFrom(int index, int initialIndex, const Callback<> &allowed);
+    void checkPricesFromBlock(int index, int initialIndex, const Callback<> &allowed);
     bool validateBlocks();
-    void updateLocks();
+    void updateFieldLocks();
 
     Pricing &pricing;
     RateFields *const fields;

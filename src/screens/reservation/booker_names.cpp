@@ -22,35 +22,37 @@ static bool isTypoCorrection(const QString &text, const QString &former)
            MasterUtil::differsByOneTypo(text, former);
 }
 
-// Returns a key for copiedBookers. A new reservation has no id yet.
-static qint64 reservationKey(const FMasterDto &stay)
+// Returns a key for copiedValuesByReservation. A new reservation has no id yet.
+static qint64 reservationIdOrSerial(const FMasterDto &stay)
 {
     return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();
 }
 
-BookerNames::BookerNames(ShownStay &stay)
+BookerNameFields::BookerNameFields(ShownStay &stay)
     : QObject(&stay)
     , resrvName(new QLineEdit)
     , guestName(new QLineEdit)
     , stay(stay)
 {
     latinNameTimeout.setSingleShot(true);
-    connect(&latinNameTimeout, &QTimer::timeout, this, [this] { latinNameHold.reset(); });
+    connect(&latinNameTimeout, &QTimer::timeout, this, [this] { saveDelayHandle.reset(); });
     // Discards pending replies, because they belong to the previous record.
     connect(&stay, &ShownStay::replaced, this, [this] {
         latestLatinNameRequest.discardPending();
-        latinNameHold.reset();
-        confirmedName.clear();
+        saveDelayHandle.reset();
+        confirmedGuestName.clear();
         // If the record was just saved, the copied values are now stored under its new id.
         if (const FMasterDto &current = *this->stay;
-            lastNamedGuest.isNew() && !current.isNew() &&
-            copiedBookers.value(reservationKey(lastNamedGuest)).name == current.masterGuest.name)
-            copiedBookers[reservationKey(current)] = copiedBookers.value(reservationKey(lastNamedGuest));
-        lastNamedGuest = *this->stay;
+            stayAfterLastRename.isNew() && !current.isNew() &&
+            copiedValuesByReservation.value(reservationIdOrSerial(stayAfterLastRename)).name ==
+                current.masterGuest.name)
+            copiedValuesByReservation[reservationIdOrSerial(current)] =
+                copiedValuesByReservation.value(reservationIdOrSerial(stayAfterLastRename));
+        stayAfterLastRename = *this->stay;
     });
 }
 
-QString BookerNames::mobileNumberError(const QVariant &number)
+QString BookerNameFields::mobileNumberError(const QVariant &number)
 {
     const auto text = number.toString();
     if (text.isEmpty())
@@ -58,16 +60,16 @@ QString BookerNames::mobileNumberError(const QVariant &number)
     return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
 }
 
-void BookerNames::handleBookerEdited()
+void BookerNameFields::handleBookerEdited()
 {
     if (updateGuestFieldFromBooker(resrvName, guestName))
         fetchLatinName();
 }
 
-bool BookerNames::updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
+bool BookerNameFields::updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto &copiedBooker = copiedBookers[reservationKey(*stay)];
+    auto &copiedBooker = copiedValuesByReservation[reservationIdOrSerial(*stay)];
     auto &copiedText = guest == guestName ? copiedBooker.name : copiedBooker.mobile;
     const bool isGuestUnnamed = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
     const bool isCopyCorrected =
@@ -83,14 +85,14 @@ bool BookerNames::updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit 
     return true;
 }
 
-void BookerNames::fetchLatinName()
+void BookerNameFields::fetchLatinName()
 {
     const auto name = guestName->text();
-    if (!hasLoadedGuest())
+    if (!isStillSameGuest())
         clearFormerGuest(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
-        latinNameHold.reset();
+        saveDelayHandle.reset();
     });
     const auto &loaded = stay.loadedRecord().masterGuest;
     if (name == loaded.name)
@@ -98,45 +100,45 @@ void BookerNames::fetchLatinName()
     if (name.isEmpty())
         return setLatinName(QString());
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
-    latinNameHold = pendingChangeToken(guestName);
+    saveDelayHandle = createSubmitDelayToken(guestName);
     latinNameTimeout.start(std::chrono::seconds(10));
     const ActionScope noAction(nullptr); // otherwise, the next save would wait for this request
     NameSplitUtil::splitName(name,
                              {this, [setLatinName](const TextInputEvent &split) { setLatinName(split.latinName()); }});
 }
 
-void BookerNames::clearFormerGuest(const QString &name)
+void BookerNameFields::clearFormerGuest(const QString &name)
 {
     if (name.isEmpty()) // the user has cleared the field to enter the new name
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    if (MasterUtil::resetToDefaultsIfReplaced(renamedStay, lastNamedGuest))
+    if (MasterUtil::resetToDefaultsIfReplaced(renamedStay, stayAfterLastRename))
         stay->masterGuest = renamedStay.masterGuest;
-    lastNamedGuest = renamedStay;
+    stayAfterLastRename = renamedStay;
 }
 
-bool BookerNames::hasLoadedGuest() const
+bool BookerNameFields::isStillSameGuest() const
 {
-    const auto &current = stay.sharedRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
-    return !stay.sharedRecord()->isNew() && MasterUtil::isIdentified(loaded) && current.idNo == loaded.idNo &&
+    const auto &current = stay.currentRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
+    return !stay.currentRecord()->isNew() && MasterUtil::isIdentified(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
 
-void BookerNames::confirmGuestName(const Callback<> &next)
+void BookerNameFields::confirmGuestName(const Callback<> &next)
 {
-    if (!hasLoadedGuest() || stay->masterGuest.name == confirmedName)
+    if (!isStillSameGuest() || stay->masterGuest.name == confirmedGuestName)
         return next();
     confirmRename(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
-                                                   confirmedName = guest.masterGuest.name;
+                                                   confirmedGuestName = guest.masterGuest.name;
                                                    stay->masterGuest = guest.masterGuest;
-                                                   lastNamedGuest = *stay;
+                                                   stayAfterLastRename = *stay;
                                                    next();
                                                }});
 }
 
-void BookerNames::confirmRename(const FMasterDto &guest, const FMasterDto &former, const Callback<FMasterDto> &renamed,
-                                const Callback<> &cancelled)
+void BookerNameFields::confirmRename(const FMasterDto &guest, const FMasterDto &former,
+                                     const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;

@@ -7,12 +7,12 @@
 class QLineEdit;
 
 // The fields for the names of a reservation's booker and guest, who are often the same person.
-class BookerNames : public QObject
+class BookerNameFields : public QObject
 {
     Q_OBJECT
 
 public:
-    explicit BookerNames(ShownStay &stay);
+    explicit BookerNameFields(ShownStay &stay);
 
     // Call after the user has edited the booker's name. Copies the name to the guest, because most people book for
     // themselves.
@@ -39,18 +39,18 @@ public:
 
 private:
     // Whether the record still contains the ID number and the profile of the guest that was loaded from the server.
-    bool hasLoadedGuest() const;
+    bool isStillSameGuest() const;
 
     ShownStay &stay;
-    FMasterDto lastNamedGuest; // the record after the last change of the guest's name
+    FMasterDto stayAfterLastRename; // the record after the last change of the guest's name
     StaleReplyFilter latestLatinNameRequest;
-    std::shared_ptr<void> latinNameHold; // makes a save wait for the Latin name
-    QTimer latinNameTimeout;             // ends the wait if the server doesn't reply
+    std::shared_ptr<void> saveDelayHandle; // makes a save wait for the Latin name
+    QTimer latinNameTimeout;               // ends the wait if the server doesn't reply
     // The values that were copied from the booker to the guest, by reservation. They are shared by all forms.
-    struct CopiedBooker
+    struct CopiedBookerValues
     {
         QString name, mobile;
     };
-    static inline QHash<qint64, CopiedBooker> copiedBookers;
-    QString confirmedName; // the user has already been asked about this name
+    static inline QHash<qint64, CopiedBookerValues> copiedValuesByReservation;
+    QString confirmedGuestName; // the user has already been asked about this name
 };

@@ -12,18 +12,19 @@ ResrvDetailClient::ResrvDetailClient()
     const std::pair<StaySummary *, const char *> titledSummaries[] = {{createBlocksSummary(stay), "res_detail_model"},
                                                                       {createBookerSummary(stay), "res_person"},
                                                                       {createSalesSummary(stay), "market"},
-                                                                      {createActionsSummary(stay), "details"},
+                                                                      {createActionsStepSummary(stay), "details"},
                                                                       {new StepReciveMoney(stay), "resrv_money"}};
     for (const auto &[summary, title] : titledSummaries) {
         summary->setTitle(title);
-        summaries.append(summary);
+        summaryWidgets.append(summary);
     }
-    Column{Row{Column{noMargin, summaries[0], summaries[1], stretch},
-               Column{noMargin, summaries[2], summaries[3], stretch}, Column{noMargin, summaries[4], stretch}},
+    Column{Row{Column{noMargin, summaryWidgets[0], summaryWidgets[1], stretch},
+               Column{noMargin, summaryWidgets[2], summaryWidgets[3], stretch},
+               Column{noMargin, summaryWidgets[4], stretch}},
            stretch, Row{stretch, pushButton("close_label", this, [this] { container()->pop(); })}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {
-        for (auto *summary : std::as_const(summaries))
+        for (auto *summary : std::as_const(summaryWidgets))
             summary->setPageValues();
     });
 }

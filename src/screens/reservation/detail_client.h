@@ -17,5 +17,5 @@ public:
 
 private:
     ShownStay stay;
-    QList<StaySummary *> summaries;
+    QList<StaySummary *> summaryWidgets;
 };

@@ -13,16 +13,16 @@
 #include <QLabel>
 #include <QLineEdit>
 
-BookerStep::BookerStep(ShownStay &stay, BookerNames *booker)
+BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
     : StayStep(stay)
-    , bookerNames(booker)
+    , bookerNameFields(booker)
     , arrTime(new TimeField)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
 {
     auto *mobile = makeMobileNumberLineEdit(), *phone = makeLatinLineEdit();
     const auto hasBooker = [this] {
-        return !bookerNames->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
+        return !bookerNameFields->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };
     const auto holdTimeError = [this](const QVariant &) -> QString {
         const auto arrivalTime = arrTime->selectedDate(), holdTime = keepTime->selectedDate();
@@ -52,20 +52,20 @@ BookerStep::BookerStep(ShownStay &stay, BookerNames *booker)
     fields = new FieldTable(
         this, {{"masterBase.rsvMan",
                 "res_p_colon",
-                bookerNames->resrvName,
+                bookerNameFields->resrvName,
                 {.check = required("res_person_not_null", hasBooker),
                  .lockReasons = {"fixed"},
-                 .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
+                 .onEdited = [this] { bookerNameFields->handleBookerEdited(); }}},
                {"masterGuest.name",
                 "name_colon",
-                bookerNames->guestName,
+                bookerNameFields->guestName,
                 {.check = required("name_not_null"),
                  .lockReasons = {"fixed"},
-                 .onEdited = [this] { bookerNames->fetchLatinName(); }}},
+                 .onEdited = [this] { bookerNameFields->fetchLatinName(); }}},
                {"masterGuest.mobile",
                 "cellphone_colon",
                 mobile,
-                {.check = BookerNames::mobileNumberError, .lockReasons = {"fixed"}}},
+                {.check = BookerNameFields::mobileNumberError, .lockReasons = {"fixed"}}},
                {"masterGuest.phone", "phone_colon", phone, lockedRules},
                {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .lockReasons = {"arrival"}}},
                {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeRules},
@@ -90,10 +90,10 @@ void BookerStep::setPageValues()
 {
     fields->show(*stay);
     arrTime->setSelectedDate(stay->masterBase.arr);
-    showHoldDay();
+    showDaysHeldAfterArrival();
 }
 
-void BookerStep::showHoldDay()
+void BookerStep::showDaysHeldAfterArrival()
 {
     const auto days = stay->masterBase.arr.date().daysTo(stay->masterBase.cutoffDate.date());
     keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
@@ -109,16 +109,16 @@ void BookerStep::opened()
     fields->lock("arrival", locks.isArrivalLocked);
     fields->showExternalChanges(*stay);             // another step may have turned the reservation into a group booking
     arrTime->setSelectedDate(stay->masterBase.arr); // the date of the first block may have changed
-    showHoldDay();
-    bookerNames->resrvName->setFocus(Qt::TabFocusReason);
-    bookerNames->resrvName->selectAll();
+    showDaysHeldAfterArrival();
+    bookerNameFields->resrvName->setFocus(Qt::TabFocusReason);
+    bookerNameFields->resrvName->selectAll();
 }
 
 void BookerStep::getPageValues()
 {
     const auto previousArrival = stay->masterBase.arr, previousDeadline = stay->masterBase.cutoffDate;
     const auto previousMobile = stay->masterGuest.mobile;
-    fields->writeTo(*stay);
+    fields->writeEditsTo(*stay);
     // If the booker is the guest, the booker's mobile number follows the guest's. The lists of reservations show the
     // booker's number, but this step has no field for it.
     if (auto &base = stay->masterBase;
@@ -137,7 +137,7 @@ void BookerStep::getPageValues()
                                   previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
         deadline = isDefaultDay ? roomHoldDeadline(arr, deadline.time())
                                 : dateTimeAt(previousDeadline.date(), deadline.time());
-        showHoldDay();
+        showDaysHeldAfterArrival();
     }
     if (deadline != previousDeadline || arr != previousArrival)
         stay.notifyEdited(); // other steps show these times

@@ -2,7 +2,7 @@
 
 #include "screens/stay/record/stay_step.h"
 
-class BookerNames;
+class BookerNameFields;
 class FieldTable;
 class QLabel;
 class TimeField;
@@ -13,17 +13,17 @@ class BookerStep : public StayStep
     Q_OBJECT
 
 public:
-    BookerStep(ShownStay &stay, BookerNames *booker);
+    BookerStep(ShownStay &stay, BookerNameFields *booker);
 
     void opened() override;
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
 
-    BookerNames *const bookerNames;
+    BookerNameFields *const bookerNameFields;
 
 private:
-    void showHoldDay();
+    void showDaysHeldAfterArrival();
 
     FieldTable *fields;
     TimeField *arrTime, *keepTime;

@@ -13,7 +13,7 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/cashier/payments/card_holds.h"
 #include "screens/stay/actions/attachments.h"
-#include "screens/stay/actions/stay_form.h"
+#include "screens/stay/actions/stay_form_tile.h"
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/tour_plan.h"
 #include "screens/stay/folio/deposit_transfer.h"
@@ -23,9 +23,9 @@
 
 namespace {
 
-using Rooms = SelectedRooms;
+using RoomSelection = SelectedRooms;
 
-QStringList idsOf(const QList<ResrvListDto> &rooms)
+QStringList savedRoomIds(const QList<ResrvListDto> &rooms)
 {
     QStringList ids;
     for (const auto &room : rooms)
@@ -42,13 +42,13 @@ QStringList roomLabels(const QList<ResrvListDto> &rooms)
     return names;
 }
 
-void cancelReservation(const Rooms &selection, const CompletionHandler &done)
+void cancelReservation(const RoomSelection &selection, const CompletionHandler &done)
 {
     const auto cancelled = done.after([before = *selection.reservation] { CardHolds::notifyHoldsOfCancelled(before); });
     FMasterFacadeService::cancelResrv({}, selection.reservation->masterBase.id, {}, {}, "F", cancelled);
 }
 
-void recoverReservation(const Rooms &selection, const CompletionHandler &done)
+void restoreCancelledReservation(const RoomSelection &selection, const CompletionHandler &done)
 {
     const auto recovered = done.after([before = *selection.reservation] { CardHolds::dismissNotices(before); });
     FMasterFacadeService::recoverResrv({}, selection.reservation->masterBase.id, "F", recovered);
@@ -56,7 +56,7 @@ void recoverReservation(const Rooms &selection, const CompletionHandler &done)
 
 // Returns a handler that updates the reservation's dates and then calls `done`. The server doesn't update them when
 // single rooms change.
-CompletionHandler updateDatesThen(const Rooms &selection, const CompletionHandler &done)
+CompletionHandler createDateUpdateHandler(const RoomSelection &selection, const CompletionHandler &done)
 {
     const auto updateDates = [done, id = selection.reservation->masterBase.id] {
         StayDesk::updateReservationDates(id, done, done);
@@ -67,12 +67,12 @@ CompletionHandler updateDatesThen(const Rooms &selection, const CompletionHandle
 // Cancels the selected rooms. Rooms with an id are cancelled one by one. The others are only a number in their block,
 // which is reduced. If no room would remain, the whole reservation is cancelled, because users couldn't find or
 // restore a reservation without rooms.
-void cancelRooms(const Rooms &selection, const CompletionHandler &done)
+void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
 {
     if (selection.isWholeReservation)
         return cancelReservation(selection, done);
-    const auto cancelStays = [ids = idsOf(selection.withStatus(StaySta::RESERVED)), done,
-                              finish = updateDatesThen(selection, done)] {
+    const auto cancelStays = [ids = savedRoomIds(selection.withStatus(StaySta::RESERVED)), done,
+                              finish = createDateUpdateHandler(selection, done)] {
         if (ids.isEmpty())
             return done();
         forEachStay(
@@ -84,7 +84,8 @@ void cancelRooms(const Rooms &selection, const CompletionHandler &done)
                         CardHolds::notifyHoldsOfCancelled(current);
                     sta.isEmpty() || sta == StaySta::CANCELLED
                         ? cancelled()
-                        : failed(Fault::businessFault(FrontDesk::notExpectedMessage(current.displayName(), sta)));
+                        : failed(Fault::businessFault(
+                              FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
                 };
                 FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {},
                                                               {UserManager::sessionContext(), checkStatus}, failed);
@@ -98,21 +99,24 @@ void cancelRooms(const Rooms &selection, const CompletionHandler &done)
         cancelStays();
 }
 
-bool hasStatus(const Rooms &selection, QLatin1String sta) { return selection.reservation->masterBase.sta == sta; }
+bool hasReservationStatus(const RoomSelection &selection, QLatin1String sta)
+{
+    return selection.reservation->masterBase.sta == sta;
+}
 
 // Whether the whole reservation is cancelled. Its rooms can only be restored together.
-bool isReservationCancelled(const Rooms &selection)
+bool isReservationCancelled(const RoomSelection &selection)
 {
-    return hasStatus(selection, StaySta::CANCELLED) || hasStatus(selection, StaySta::NO_SHOW);
+    return hasReservationStatus(selection, StaySta::CANCELLED) || hasReservationStatus(selection, StaySta::NO_SHOW);
 }
 
 // Returns the selected rooms that can be restored: cancelled rooms and no-shows.
-QList<ResrvListDto> restorableRooms(const Rooms &selection)
+QList<ResrvListDto> restorableRooms(const RoomSelection &selection)
 {
     return selection.withStatus(StaySta::CANCELLED) + selection.withStatus(StaySta::NO_SHOW);
 }
 
-bool canRestoreRooms(const Rooms &selection)
+bool canRestoreRooms(const RoomSelection &selection)
 {
     const auto rooms = restorableRooms(selection).size();
     return rooms > 0 && (!isReservationCancelled(selection) || rooms >= selection.cancelledCount);
@@ -120,7 +124,7 @@ bool canRestoreRooms(const Rooms &selection)
 
 // Returns the question whether to cancel the rooms. It mentions their deposits or, if the whole reservation will be
 // cancelled, its total deposit.
-QString cancelRoomsQuestion(const Rooms &selection)
+QString cancelRoomsQuestion(const RoomSelection &selection)
 {
     const auto rooms = selection.withStatus(StaySta::RESERVED);
     Money deposit(0);
@@ -131,7 +135,7 @@ QString cancelRoomsQuestion(const Rooms &selection)
         selection.isWholeReservation ? MivoUtil::totalDeposit(*selection.reservation) : deposit);
 }
 
-QString cancelQuestion(const Rooms &selection)
+QString cancelReservationQuestion(const RoomSelection &selection)
 {
     return MivoUtil::appendDepositNotice(
         TheAlert::questionWithNames(Language::text("resrv_cancel_ask"), selection.names()),
@@ -140,7 +144,7 @@ QString cancelQuestion(const Rooms &selection)
 
 // Returns a question if a room that already has a number gets another one. The user can only do this for a single room
 // at a time.
-QString reassignQuestion(const Rooms &selection)
+QString reassignRoomNumberQuestion(const RoomSelection &selection)
 {
     for (const auto &newRoom : selection.withAssignedNumbers())
         for (const auto &currentRoom : selection.rooms)
@@ -152,97 +156,97 @@ QString reassignQuestion(const Rooms &selection)
 }
 
 // Shows the names of the guests that were checked in. Another user may have cancelled some of the others.
-void showCheckedInGuests(const QStringList &ids, const FMasterDto &reservation)
+void showCheckedInGuestsToast(const QStringList &ids, const FMasterDto &reservation)
 {
     QStringList guests;
     for (const auto &stay : reservation.masterLinkList)
         if (stay.masterBase.sta == StaySta::IN_HOUSE && ids.contains(stay.masterBase.id.toString()))
-            guests << stay.displayName();
+            guests << stay.roomAndGuestName();
     if (!guests.isEmpty())
         showToast(LanguageUtil::getMessage(Language::text("stay_checked_in"), guests.join(", ")));
 }
 
 // Returns an error if the reservation has unsaved edits. The action reloads the reservation and would lose them.
-QString unsavedChangesReason(const Rooms &selection)
+QString unsavedChangesError(const RoomSelection &selection)
 {
     return selection.isChanged ? QStringLiteral("resrv_save_first") : QString();
 }
 
-QString cancelBlockedReason(const Rooms &selection)
+QString cancelBlockedReason(const RoomSelection &selection)
 {
     const auto refusal = cancelRefusalReason(*selection.reservation);
-    return refusal.isEmpty() ? unsavedChangesReason(selection) : refusal;
+    return refusal.isEmpty() ? unsavedChangesError(selection) : refusal;
 }
 
 } // namespace
 
-const QList<Action<Rooms>> &reservedRoomActions()
+const QList<Action<RoomSelection>> &reservedRoomActions()
 {
-    static const QList<Action<Rooms>> actions{
+    static const QList<Action<RoomSelection>> actions{
         {.caption = "resrv_arrange",
          .keys = 'R',
-         .isEnabled = [](const Rooms &selection) { return !selection.withAssignedNumbers().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.withAssignedNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
-         .refusalReason = unsavedChangesReason,
-         .question = reassignQuestion,
+         .refusalReason = unsavedChangesError,
+         .question = reassignRoomNumberQuestion,
          .call =
-             [](const Rooms &selection, const CompletionHandler &done) {
+             [](const RoomSelection &selection, const CompletionHandler &done) {
                  FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withAssignedNumbers(), done);
              }},
         {.caption = "resrv_arrange_all",
          .keys = 'Z',
-         .isEnabled = [](const Rooms &selection) { return selection.hasRoomWithoutNumber(); },
+         .isEnabled = [](const RoomSelection &selection) { return selection.hasRoomWithoutNumber(); },
          .permission = "resrv!fit!edit",
-         .refusalReason = unsavedChangesReason,
+         .refusalReason = unsavedChangesError,
          .call =
-             [](const Rooms &selection, const CompletionHandler &done) {
-                 auto rooms = toServerFormat(selection.withStatus(StaySta::RESERVED));
+             [](const RoomSelection &selection, const CompletionHandler &done) {
+                 auto rooms = removeTemporaryRoomIds(selection.withStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
                  FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
              }},
         {.caption = "resrv_unarrange",
-         .isEnabled = [](const Rooms &selection) { return !selection.withNumbersRemoved().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.withNumbersRemoved().isEmpty(); },
          .permission = "resrv!fit!edit",
-         .refusalReason = unsavedChangesReason,
+         .refusalReason = unsavedChangesError,
          .call =
-             [](const Rooms &selection, const CompletionHandler &done) {
+             [](const RoomSelection &selection, const CompletionHandler &done) {
                  FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withNumbersRemoved(), done);
              }},
         {.caption = "resrv_check_in",
          .keys = 'I',
-         .isEnabled = [](const Rooms &selection) { return !selection.readyForCheckIn().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.readyForCheckIn().isEmpty(); },
          .permission = "recept!fit!ci",
-         .refusalReason = unsavedChangesReason,
+         .refusalReason = unsavedChangesError,
          .call =
-             [](const Rooms &selection, const CompletionHandler &done) {
+             [](const RoomSelection &selection, const CompletionHandler &done) {
                  const auto readyRooms = selection.readyForCheckIn();
-                 const auto ids = idsOf(readyRooms);
+                 const auto ids = savedRoomIds(readyRooms);
                  QStringList numbers;
                  for (const auto &room : readyRooms)
                      numbers << room.rmno;
                  CheckIns::checkInReserved(selection.reservation->masterBase.id, ids, numbers,
-                                           FrontDesk::latestArrival(toVariantRows(readyRooms)),
+                                           FrontDesk::latestArrivalTime(toVariantRows(readyRooms)),
                                            {UserManager::sessionContext(),
                                             [done, ids](const std::optional<FMasterDto> &reservation) {
                                                 done();
                                                 if (!reservation)
                                                     return;
-                                                showCheckedInGuests(ids, *reservation);
+                                                showCheckedInGuestsToast(ids, *reservation);
                                                 offerDepositTransfer(*reservation, "vad_if_together", done);
                                             }},
                                            done);
              }},
         {.caption = "quick_reg_model",
-         .isEnabled = [](const Rooms &selection) { return !selection.reservedWithNumber().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedWithNumber().isEmpty(); },
          .permission = "recept!fit!ci",
-         .refusalReason = unsavedChangesReason,
+         .refusalReason = unsavedChangesError,
          .call =
-             [](const Rooms &selection, const CompletionHandler &) {
+             [](const RoomSelection &selection, const CompletionHandler &) {
                  Views::openClient(StaticConst::CLIENT_MASTER_QUICK,
                                    QVariant::fromValue(selection.reservedWithNumber()));
              }},
         {.caption = "resrv_cancel_rooms",
-         .isEnabled = [](const Rooms &selection) { return !selection.withStatus(StaySta::RESERVED).isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.withStatus(StaySta::RESERVED).isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReason,
          .question = cancelRoomsQuestion,
@@ -250,95 +254,98 @@ const QList<Action<Rooms>> &reservedRoomActions()
         {.caption = "resrv_recover_rooms",
          .isEnabled = canRestoreRooms,
          .permission = "resrv!fit!edit",
-         .refusalReason = unsavedChangesReason,
+         .refusalReason = unsavedChangesError,
          .call =
-             [](const Rooms &selection, const CompletionHandler &done) {
+             [](const RoomSelection &selection, const CompletionHandler &done) {
                  if (isReservationCancelled(selection))
-                     return recoverReservation(selection, done);
+                     return restoreCancelledReservation(selection, done);
                  QVariantList ids;
-                 for (const auto &id : idsOf(restorableRooms(selection)))
+                 for (const auto &id : savedRoomIds(restorableRooms(selection)))
                      ids.append(id.toDouble());
                  const auto dismissNotices = [ids, rooms = selection.reservation->masterLinkList] {
                      for (const auto &room : rooms)
                          if (ids.contains(room.masterBase.id.toDouble()))
                              CardHolds::dismissNotices(room);
                  };
-                 FMasterFacadeService::recoverResrvDetail({}, ids,
-                                                          updateDatesThen(selection, done).after(dismissNotices));
+                 FMasterFacadeService::recoverResrvDetail(
+                     {}, ids, createDateUpdateHandler(selection, done).after(dismissNotices));
              }},
     };
     return actions;
 }
 
-QList<Action<Rooms>> reservationActions(ShownStay &stay, const std::function<void()> &postFee)
+QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::function<void()> &postFee)
 {
-    const auto isGroup = [](const Rooms &selection) {
+    const auto isGroup = [](const RoomSelection &selection) {
         const auto &base = selection.reservation->masterBase;
         return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
     };
     return {
-        {.caption = "message", .icon = "message", .keys = 'M', .makeForm = makeRecordsTile(stay, guestMessageList)},
+        {.caption = "message",
+         .icon = "message",
+         .keys = 'M',
+         .makeFormTile = createRecordsTileFactory(stay, guestMessageList)},
         {.caption = "remark",
          .icon = "note",
          .isEnabledInHistory = true,
-         .makeForm = [&stay]() -> Tile * { return createRemarkForm(stay); }},
+         .makeFormTile = [&stay]() -> Tile * { return createRemarkForm(stay); }},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
-         .makeForm = makeRecordsTile(stay, fixedChargeList)},
+         .makeFormTile = createRecordsTileFactory(stay, fixedChargeList)},
         {.caption = "attachment",
          .icon = "copy",
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(stay, attachmentList)},
+         .makeFormTile = createRecordsTileFactory(stay, attachmentList)},
         {.caption = "log",
          .icon = "history",
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(stay, changeLogList)},
+         .makeFormTile = createRecordsTileFactory(stay, changeLogList)},
         {.caption = "team_fee",
          .icon = "cash",
          .isShown = isGroup,
-         .call = [postFee](const Rooms &, const CompletionHandler &) { postFee(); }},
+         .call = [postFee](const RoomSelection &, const CompletionHandler &) { postFee(); }},
         {.caption = "grp_bill",
          .icon = "print",
          .isShown = isGroup,
          .isEnabledInHistory = true,
          .permission = "bill!fo",
          .call =
-             [&stay](const Rooms &, const CompletionHandler &) {
-                 stay.fetchLatest({&stay, [&stay](const FMasterDto &) {
-                                       BillPrintWndPM::printBill(
-                                           {"GROUP_BILL", stay->masterBase.id.toString(), groupBillData(*stay)});
-                                   }});
+             [&stay](const RoomSelection &, const CompletionHandler &) {
+                 stay.fetchServerVersion({&stay, [&stay](const FMasterDto &) {
+                                              BillPrintWndPM::printBill(
+                                                  {"GROUP_BILL", stay->masterBase.id.toString(), groupBillData(*stay)});
+                                          }});
              }},
         {.caption = "tour_plan",
          .icon = "calendar",
-         .isShown = [](const Rooms &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },
+         .isShown = [](const RoomSelection &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },
          .isEnabledInHistory = true,
          .call =
-             [](const Rooms &selection, const CompletionHandler &) {
+             [](const RoomSelection &selection, const CompletionHandler &) {
                  (new TourPlanWnd(selection.reservation->masterBase.tourNo))->open();
              }},
         {.caption = "resrv_cancel",
          .icon = "close",
-         .isShown = [](const Rooms &selection) { return hasStatus(selection, StaySta::RESERVED); },
+         .isShown = [](const RoomSelection &selection) { return hasReservationStatus(selection, StaySta::RESERVED); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReason,
-         .question = cancelQuestion,
+         .question = cancelReservationQuestion,
          .call = cancelReservation,
-         .isWide = true},
+         .hasWideTile = true},
         {.caption = "resrv_unlock",
          .icon = "lock",
-         .isShown = [](const Rooms &selection) { return selection.reservation->locked == u"T"; },
+         .isShown = [](const RoomSelection &selection) { return selection.reservation->locked == u"T"; },
          .question = "resrv_unlock_ask",
          .call =
-             [](const Rooms &selection, const CompletionHandler &done) {
+             [](const RoomSelection &selection, const CompletionHandler &done) {
                  MasterFacadeService::updateUnlockedById({}, selection.reservation->masterBase.id, done);
              }},
         {.caption = "resrv_recover",
          .icon = "undo",
          .isShown = isReservationCancelled,
          .permission = "resrv!fit!edit",
-         .call = recoverReservation,
-         .isWide = true},
+         .call = restoreCancelledReservation,
+         .hasWideTile = true},
     };
 }

@@ -26,7 +26,7 @@
 
 ReservationScreen::ReservationScreen(QLatin1String key)
     : StayScreen({key, true, StaticVar::resrvDto})
-    , bookerNames(new BookerNames(stay))
+    , bookerNameFields(new BookerNameFields(stay))
     , detail(new QPushButton)
     , printBtn(new QPushButton)
     , isOnePage(key == StaticConst::CLIENT_SIMPLE_RESRV)
@@ -63,9 +63,9 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
         StayScreen::keyPressEvent(event);
 }
 
-FMasterDto ReservationScreen::newRecord()
+FMasterDto ReservationScreen::createDefaultRecord()
 {
-    cardHolderMobile.clear();
+    previousHolderMobile.clear();
     return createDefaultReservation(isOnePage);
 }
 
@@ -84,10 +84,10 @@ void ReservationScreen::applyCardHolder(const QVariant &card)
         // Ignores the reply if the user has removed or replaced the card meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
-        bookerNames->clearFormerGuest(holder.name);
-        setBookingMember(*stay, holder, std::exchange(cardHolderMobile, holder.mobile));
+        bookerNameFields->clearFormerGuest(holder.name);
+        setBookingMember(*stay, holder, std::exchange(previousHolderMobile, holder.mobile));
         stay.notifyEdited();
-        bookerNames->fetchLatinName();
+        bookerNameFields->fetchLatinName();
     };
     const LookupScope background(this);
     FMemberFacadeService::findCardHolder(cardNo, {this, applyHolder});
@@ -105,7 +105,7 @@ void ReservationScreen::printCurrentReservation()
     // Prints the server's current version, because another user may have changed the reservation. The lower half
     // of the printout shows the server's data anyway.
     const auto printReservation = [this](const FMasterDto &current) {
-        auto reservation = withSingleRoomData(current);
+        auto reservation = withDataOfOnlyRoom(current);
         MivoUtil::translatePageValues(reservation);
         const auto printWithCompany = [reservation](const QString &company) mutable {
             reservation.companyDes = company;
@@ -114,7 +114,7 @@ void ReservationScreen::printCurrentReservation()
         };
         MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
     };
-    stay.fetchLatest({contextWhileOpen(), printReservation});
+    stay.fetchServerVersion({contextWhileOpen(), printReservation});
 }
 
 void ReservationScreen::save(bool isAutomatic)
@@ -131,41 +131,41 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
     if (!steps->validateAll())
         return;
     // If the user saves again while the prices are checked, only the last save is sent.
-    bookerNames->confirmGuestName(
+    bookerNameFields->confirmGuestName(
         {contextWhileOpen(), [this, isAutomatic] {
              const Callback<> allowed{contextWhileOpen(),
                                       latestSaveCheck([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
                                           sendReservation(isAutomatic);
                                       })};
-             confirmPrices(allowed);
+             checkPricesBeforeSave(allowed);
          }});
 }
 
 void ReservationScreen::sendReservation(bool isAutomatic)
 {
     if (isAutomatic)
-        showStatus(Language::text("system_auto_save"));
+        showStatusMessage(Language::text("system_auto_save"));
     setSaving(true);
     // The tray contains a copy of the unsaved reservation. Removes it after the save, even if the screen shows another
     // record by then.
     auto *login = UserManager::sessionContext();
-    const auto trayItemId = trayId(*stay);
+    const auto savedTrayItemId = trayItemId(*stay);
     const auto isShown = stay.makeStillShownCheck(this);
-    saveEdits(*stay, stay.loadedRecord(),
-              {login,
-               [=, this](const FMasterDto &answer) {
-                   TrayManager::getInstance().removeTray(trayItemId);
-                   if (!isShown())
-                       return;
-                   setSaving(false);
-                   handleSaved(answer, isAutomatic);
-               }},
-              {login, [=, this](const Fault &fault) {
-                   MivoUtil::showFaultMessage(fault);
-                   if (!isShown())
-                       return;
-                   showStatus({});
-                   setSaving(false);
-                   reloadAfterFailure(fault);
-               }});
+    mergeAndSaveEdits(*stay, stay.loadedRecord(),
+                      {login,
+                       [=, this](const FMasterDto &answer) {
+                           TrayManager::getInstance().removeTray(savedTrayItemId);
+                           if (!isShown())
+                               return;
+                           setSaving(false);
+                           handleSaved(answer, isAutomatic);
+                       }},
+                      {login, [=, this](const Fault &fault) {
+                           MivoUtil::showFaultMessage(fault);
+                           if (!isShown())
+                               return;
+                           showStatusMessage({});
+                           setSaving(false);
+                           reloadAfterFailedSave(fault);
+                       }});
 }

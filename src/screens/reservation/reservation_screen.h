@@ -2,7 +2,7 @@
 
 #include "screens/stay/record/stay_screen.h"
 
-class BookerNames;
+class BookerNameFields;
 
 // Base class of the screens that create and edit reservations. They only differ in the layout of the form.
 class ReservationScreen : public StayScreen
@@ -17,7 +17,7 @@ public:
 protected:
     explicit ReservationScreen(QLatin1String key);
 
-    FMasterDto newRecord() override;
+    FMasterDto createDefaultRecord() override;
     void setPageStatus() override;
     // Esc asks about unsaved changes, like the Close button.
     void keyPressEvent(QKeyEvent *event) override;
@@ -28,7 +28,7 @@ protected:
     void save(bool isAutomatic);
     virtual QString savePermission() const { return "resrv!fit!edit"; }
     // Calls `allowed` when all prices in the form have arrived and the user has the right to grant them.
-    virtual void confirmPrices(const Callback<> &allowed) = 0;
+    virtual void checkPricesBeforeSave(const Callback<> &allowed) = 0;
     virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
     // Call when the prices of a new reservation have arrived, so that they don't count as unsaved changes.
@@ -36,7 +36,7 @@ protected:
     // Enters the holder of the member card as the booker and the guest.
     void applyCardHolder(const QVariant &card);
 
-    BookerNames *const bookerNames;
+    BookerNameFields *const bookerNameFields;
     QPushButton *detail, *printBtn;
 
 private:
@@ -46,5 +46,5 @@ private:
 
     const bool isOnePage;
     StaleReplyFilter latestSaveCheck;
-    QString cardHolderMobile; // mobile number of the previous card's holder
+    QString previousHolderMobile; // mobile number of the previous card's holder
 };

@@ -41,22 +41,22 @@ ResrvClient::ResrvClient()
     // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::replaced, this, [this] {
         bookingCompanyName.clear();
-        pricing.setServerStay(stay.loadedRecord(), 0);
+        pricing.resetToServerStay(stay.loadedRecord(), 0);
     });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new BlocksStep(stay, pricing, fields);
     salesStep = new SalesStep(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {
         // The other screen also receives edits that the user hasn't saved yet.
-        const auto page = Views::preferredScreen(CLIENT_RESRV);
+        const auto page = Views::screenPreferredByHotel(CLIENT_RESRV);
         page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
                              : Views::openClient(page, returnHistroyData());
     });
     auto *rooms = new ResrvList(stay);
     auto *folio = new CheckinInfo(stay);
-    auto *guestStep = new BookerStep(stay, bookerNames);
+    auto *guestStep = new BookerStep(stay, bookerNameFields);
     bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
-        steps->showStepAndRun(ROOMS_STEP, [rooms] { rooms->openLog(); }); // a new reservation has no log yet
+        steps->showStepAndRun(ROOMS_STEP, [rooms] { rooms->showChangeLog(); }); // a new reservation has no log yet
     });
     const auto postCharge = [this, folio] { steps->showStepAndRun(FOLIO_STEP, [folio] { folio->postCharge(); }); };
     bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
@@ -72,31 +72,31 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
-    connect(&pricing, &Pricing::pricedStayChanged, this, &ResrvClient::markPricesUnchanged);
+    connect(&pricing, &Pricing::rateFieldsChanged, this, &ResrvClient::markPricesUnchanged);
     // The company counts as the booker until the user enters another name or removes the company.
-    connect(fields->partners.companyInput, &DropField::changed, this, [this, fields] {
+    connect(fields->rateCategoryFields.companyInput, &DropField::changed, this, [this, fields] {
         const auto companyText = [&](const char *name) {
-            return value(fields->partners.companyInput->selectedItem(), name).toString();
+            return value(fields->rateCategoryFields.companyInput->selectedItem(), name).toString();
         };
-        setBooker(companyText("name"));
+        updateBookerFromCompany(companyText("name"));
         if (const auto contact = companyText("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
             stay->masterGuest.name2 = contact;
         stay.notifyEdited();
     });
-    connect(&pricing, &Pricing::pricedStayChanged, this, [this] {
+    connect(&pricing, &Pricing::rateFieldsChanged, this, [this] {
         const auto &base = stay->masterBase;
         if (!bookingCompanyName.isEmpty() &&
             base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
-            setBooker({});
+            updateBookerFromCompany({});
             stay.notifyEdited();
         }
     });
     connect(fields, &RateFields::cardHolderChosen, this, &ResrvClient::applyCardHolder);
     connect(rooms, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
-    connect(rooms, &ResrvList::feeRequested, this, postCharge);
+    connect(rooms, &ResrvList::chargePostingRequested, this, postCharge);
 }
 
-void ResrvClient::setBooker(const QString &name)
+void ResrvClient::updateBookerFromCompany(const QString &name)
 {
     auto &booker = stay->masterBase.rsvMan;
     if (booker.isEmpty() || booker == bookingCompanyName)
@@ -107,12 +107,12 @@ void ResrvClient::setBooker(const QString &name)
 QString ResrvClient::initialStepName() const
 {
     // A list can open the reservation at its folio. It passes the name that the folio's step has in a stay.
-    return stay.sharedRecord()->isNew()                                        ? BLOCKS_STEP
+    return stay.currentRecord()->isNew()                                       ? BLOCKS_STEP
            : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? FOLIO_STEP
                                                                                : ROOMS_STEP;
 }
 
-void ResrvClient::confirmPrices(const Callback<> &allowed)
+void ResrvClient::checkPricesBeforeSave(const Callback<> &allowed)
 {
     blocksStep->runSaveChecks({contextWhileOpen(), [this, allowed] {
                                    getStepValues();

@@ -16,14 +16,14 @@ public:
 
 protected:
     QString initialStepName() const override;
-    void confirmPrices(const Callback<> &allowed) override;
+    void checkPricesBeforeSave(const Callback<> &allowed) override;
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
     // Call after a save. Warns if the server has no price for a night that isn't free. Shows the first such night of
     // each block.
     void warnOfUnpricedNights(const FMasterDto &answer);
-    void setBooker(const QString &name);
+    void updateBookerFromCompany(const QString &name);
 
     Pricing pricing;
     QString bookingCompanyName; // the name of the company that has made the booking

@@ -41,30 +41,30 @@ namespace {
 // Whether the room is still reserved. Only then can the user edit its number and name.
 bool isReservedRoom(const QVariant &room) { return value(room, "sta").toString() == StaySta::RESERVED; }
 
-QWidget *numberEditor(QWidget *parent, const QVariant &room)
+QWidget *createRoomNumberEditor(QWidget *parent, const QVariant &room)
 {
-    return isReservedRoom(room) ? makeFreeRoomEditor(parent, room) : nullptr;
+    return isReservedRoom(room) ? createFreeRoomNumberEditor(parent, room) : nullptr;
 }
 
-QWidget *nameEditor(QWidget *parent, const QVariant &room)
+QWidget *createGuestNameEditor(QWidget *parent, const QVariant &room)
 {
     return isReservedRoom(room) ? new QLineEdit(parent) : nullptr;
 }
 
 // Returns a message for a room that the user was about to fill in when a colleague has changed it. An invalid `room`
 // was removed from the reservation.
-QString changedByColleagueText(const QVariant &room)
+QString roomConflictMessage(const QVariant &room)
 {
     const auto field = [&room](const char *name) { return value(room, name).toString(); };
     if (!room.isValid())
         return Language::text("stay_gone");
     if (!isReservedRoom(room))
-        return FrontDesk::notExpectedMessage(field("name"), field("sta"));
+        return FrontDesk::noLongerExpectedMessage(field("name"), field("sta"));
     return LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
                                     field("rmno").isEmpty() ? field("rmtype") : field("rmno"), field("name"));
 }
 
-constexpr int numberColumn = 1, nameColumn = 2;
+constexpr int numberColumn = 1, guestNameColumn = 2;
 
 } // namespace
 
@@ -78,70 +78,74 @@ ResrvList::ResrvList(ShownStay &stay)
                     {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {"realRate", "house_price", 90}}))
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
-                         {.field = "rmno", .title = "room_no", .width = 73, .editor = numberEditor},
-                         {.field = "name", .title = "name", .width = 102, .editor = nameEditor},
+                         {.field = "rmno", .title = "room_no", .width = 73, .editor = createRoomNumberEditor},
+                         {.field = "name", .title = "name", .width = 102, .editor = createGuestNameEditor},
                          {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
                          {"realRate", "house_price", 70}}))
-    , freeRooms(new Grid({{"code", "room_no", 74},
-                          {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
+    , freeRoomGrid(new Grid({{"code", "room_no", 74},
+                             {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , roomCountLabel(new QLabel)
-    , actions(new Actions<SelectedRooms>(this, reservedRoomActions(), [this] { return selectedRooms(); }))
-    , wholeActions(new Actions<SelectedRooms>(this, reservationActions(stay, [this] { Q_EMIT feeRequested(); }),
-                                              [this] { return selectedRooms(); }))
-    , lists(new QWidget)
+    , roomActions(new Actions<SelectedRooms>(this, reservedRoomActions(), [this] { return selectedRooms(); }))
+    , wholeReservationActions(
+          new Actions<SelectedRooms>(this, reservationActions(stay, [this] { Q_EMIT chargePostingRequested(); }),
+                                     [this] { return selectedRooms(); }))
+    , gridsContainer(new QWidget)
 {
-    board = new ActionBoard(wholeActions, 6); // not in the initialiser list, because it calls selectedRooms() at once
-    for (auto *list : {dgSumery, dgDetail, freeRooms})
+    reservationActionBoard = new ActionBoard(
+        wholeReservationActions, 6); // not in the initialiser list, because it calls selectedRooms() at once
+    for (auto *list : {dgSumery, dgDetail, freeRoomGrid})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    freeRooms->setIdentity("code");
-    dgDetail->setIdentity("line");
-    dgDetail->isToFill = [](const QVariant &room, const QByteArray &field) {
+    freeRoomGrid->setRowIdentity("code");
+    dgDetail->setRowIdentity("line");
+    dgDetail->cellNeedsValue = [](const QVariant &room, const QByteArray &field) {
         if (field == "name")
             return isReservedRoom(room) && !value(room, "isNamed").toBool();
         return field == "rmno" && isReservedRoom(room) && value(room, "rmno").toString().isEmpty();
     };
-    freeRooms->setFixedWidth(Theme::size(142));
+    freeRoomGrid->setFixedWidth(Theme::size(142));
     setStyleClass(roomCountLabel, "muted");
     auto *caption = new QLabel;
     setText(caption, "resrv_free_rooms");
     setStyleClass(caption, "muted");
     Column{noMargin,
-           {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
-           new ActionBar(actions, 4)}
-        .attachTo(lists);
-    Column{Row{allBtnBar, stretch, roomCountLabel}, {lists, 1}, {makeScrollArea(board, this), 1}}.attachTo(this);
+           {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRoomGrid, 1}}}, 1},
+           new ActionBar(roomActions, 4)}
+        .attachTo(gridsContainer);
+    Column{
+        Row{allBtnBar, stretch, roomCountLabel}, {gridsContainer, 1}, {makeScrollArea(reservationActionBoard, this), 1}}
+        .attachTo(this);
 
     allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &ButtonBar::changed, this, [this](int view) {
         // Shows the previous view until the user has saved or discarded the edits there.
-        if (UnsavedChanges::find(board))
+        if (UnsavedChanges::find(reservationActionBoard))
             allBtnBar->setSelectedIndex(WholeReservation);
-        UnsavedChanges::confirmLeave(board, {this, [this, view] {
-                                                 allBtnBar->setSelectedIndex(view);
-                                                 showSelectedView();
-                                             }});
+        UnsavedChanges::confirmLeave(reservationActionBoard, {this, [this, view] {
+                                                                  allBtnBar->setSelectedIndex(view);
+                                                                  showSelectedView();
+                                                              }});
     });
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
-    actions->bindToSelection(freeRooms, "resrv_arrange");
+    roomActions->bindToSelection(freeRoomGrid, "resrv_arrange");
     dgDetail->canEdit = [this, &stay](const QVariant &room) {
         if (StayDesk::isReadOnly(*stay))
             return true;
         const auto sta = value(room, "sta").toString();
         if (sta.isEmpty() || sta == StaySta::RESERVED)
             return UserManager::checkAuthAndAlert("resrv!fit!edit");
-        showFieldHint(dgDetail, FrontDesk::notExpectedMessage(value(room, "name").toString(), sta));
+        showFieldHint(dgDetail, FrontDesk::noLongerExpectedMessage(value(room, "name").toString(), sta));
         return false;
     };
-    connect(dgDetail, &Grid::edited, this, &ResrvList::saveTypedValue);
-    connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
+    connect(dgDetail, &Grid::edited, this, &ResrvList::saveRoomNumberOrName);
+    connect(dgDetail, &Grid::rowPicked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id, this->stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic);
     });
-    for (auto *list : {actions, wholeActions})
-        connect(list, &ActionList::done, this, [this](const QString &caption) {
+    for (auto *list : {roomActions, wholeReservationActions})
+        connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
                 countsBeforeAssignment = {int(selectedRooms().withStatus(StaySta::RESERVED).size() -
                                               selectedRooms().reservedWithNumber().size()),
@@ -157,29 +161,29 @@ void ResrvList::opened()
     stay->selectedStepName = stepName;
     showSelectedView();
     if (!reservationRooms.isEmpty())
-        selectFirstCell();
-    // Matches no line. Unlike 0, it makes showRooms() protect the current cell, because the user may type at once.
+        selectFirstEmptyCell();
+    // Matches no line. Unlike 0, it makes updateRoomGrid() protect the current cell, because the user may type at once.
     typedCell.line = -1;
-    reloadLists();
+    reloadBlocksAndRooms();
     focusView();
 }
 
 void ResrvList::closed()
 {
-    board->closeTiles();
+    reservationActionBoard->closeTiles();
     StayStep::closed();
 }
 
-void ResrvList::openLog()
+void ResrvList::showChangeLog()
 {
     allBtnBar->setSelectedIndex(WholeReservation);
     showSelectedView();
-    wholeActions->run("log");
+    wholeReservationActions->run("log");
 }
 
 void ResrvList::focusView()
 {
-    QWidget *const views[] = {dgSumery, dgDetail, board->tile("message")};
+    QWidget *const views[] = {dgSumery, dgDetail, reservationActionBoard->findTile("message")};
     views[allBtnBar->selectedIndex()]->setFocus(Qt::OtherFocusReason);
 }
 
@@ -195,16 +199,16 @@ void ResrvList::setPageValues()
         countsBeforeAssignment = {};
         typedCell = {};
         roomCountLabel->clear();
-        for (auto *list : {dgSumery, dgDetail, freeRooms})
+        for (auto *list : {dgSumery, dgDetail, freeRoomGrid})
             list->setRows({});
         allBtnBar->setSelectedIndex(Rooms);
         showSelectedView();
     }
     if (openFlag())
-        reloadLists();
+        reloadBlocksAndRooms();
 }
 
-void ResrvList::reloadLists()
+void ResrvList::reloadBlocksAndRooms()
 {
     if (stay->isNew())
         return;
@@ -219,7 +223,7 @@ void ResrvList::reloadLists()
     // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
     const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
-                                     showRooms();
+                                     updateRoomGrid();
                                  }};
     lines({}, id, {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
                        reservationRooms = rows;
@@ -231,33 +235,33 @@ void ResrvList::reloadLists()
                                                                    std::max(0, assignedRooms - before)));
                        roomCountLabel->setText(
                            LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), totalRooms, assignedRooms));
-                       showRooms();
+                       updateRoomGrid();
                        handleSelectionChanged();
                    })},
           failed);
 }
 
 // Selects the first empty cell, unless the user has selected a row or is already in an empty cell.
-void ResrvList::selectFirstCell()
+void ResrvList::selectFirstEmptyCell()
 {
     if (!dgDetail->currentIndex().isValid()) {
         dgDetail->selectRow(0);
         dgDetail->setRowSelectedByUser(false);
     }
-    if (!dgDetail->isRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->editableCell()))
+    if (!dgDetail->isRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->cellForTypedText()))
         dgDetail->selectCellToFill();
     dgDetail->setRowSelectedByUser(reservationRooms.size() == 1);
 }
 
-void ResrvList::showRooms()
+void ResrvList::updateRoomGrid()
 {
     const auto *model = dgDetail->model();
-    const auto cell = dgDetail->editableCell();
+    const auto cell = dgDetail->cellForTypedText();
     const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellToFill(cell);
     const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
-    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
+    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomInputLine>(), reservationRooms, stay->masterGuest.name));
     if (hasNoCell)
-        return selectFirstCell();
+        return selectFirstEmptyCell();
     const auto indexOfCell = [model](int line, int column) {
         return model->index(model->findKey(QString::number(line)), column);
     };
@@ -273,7 +277,7 @@ void ResrvList::showRooms()
     // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
     // cell.
     TypeAhead::ignoreKeysUntilPause(
-        changedByColleagueText(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
+        roomConflictMessage(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
     dgDetail->selectCellToFill();
 }
 
@@ -285,14 +289,14 @@ void ResrvList::showSelectedView()
     const int view = allBtnBar->selectedIndex();
     dgSumery->setVisible(view == Blocks);
     dgDetail->setVisible(view == Rooms);
-    lists->setVisible(view != WholeReservation);
-    board->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // its scroll area
+    gridsContainer->setVisible(view != WholeReservation);
+    reservationActionBoard->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // its scroll area
     handleSelectionChanged();
 }
 
 SelectedRooms ResrvList::selectedRooms() const
 {
-    SelectedRooms selection{stay.sharedRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
+    SelectedRooms selection{stay.currentRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
     if (allBtnBar->selectedIndex() == Rooms) {
         selection.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
@@ -309,7 +313,7 @@ SelectedRooms ResrvList::selectedRooms() const
     if (!typedRoomNumber.isEmpty())
         selection.numbersToAssign = {typedRoomNumber};
     else
-        for (const auto &room : freeRooms->selectedItems())
+        for (const auto &room : freeRoomGrid->selectedItems())
             selection.numbersToAssign.append(value(room, "code").toString());
     return selection;
 }
@@ -317,8 +321,8 @@ SelectedRooms ResrvList::selectedRooms() const
 void ResrvList::handleSelectionChanged()
 {
     fetchFreeRooms();
-    actions->refresh();
-    wholeActions->refresh();
+    roomActions->refresh();
+    wholeReservationActions->refresh();
 }
 
 // Shows the rooms that are free for the first selected room that is still reserved.
@@ -331,19 +335,19 @@ void ResrvList::fetchFreeRooms()
     const auto key = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
     if (std::exchange(freeRoomsQueryKey, key) == key)
         return;
-    freeRooms->setRows({}); // the previous rooms are of another type or free on other days
+    freeRoomGrid->setRows({}); // the previous rooms are of another type or free on other days
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
                                         {contextWhileOpen(), latestFreeRoomsRequest([this](const QVariantList &free) {
-                                             freeRooms->setRows(free);
-                                             actions->refresh();
+                                             freeRoomGrid->setRows(free);
+                                             roomActions->refresh();
                                          })});
 }
 
-void ResrvList::saveTypedValue(int row, const QByteArray &field)
+void ResrvList::saveRoomNumberOrName(int row, const QByteArray &field)
 {
     auto *model = dgDetail->model();
-    auto line = toRecord<RoomLine>(model->row(row));
+    auto line = toRecord<RoomInputLine>(model->row(row));
     // Rooms without a record have neither a number nor a name.
     const auto listedRoom = std::ranges::find(reservationRooms, line.id, &ResrvListDto::id);
     const auto previousLine = listedRoom == reservationRooms.end() ? ResrvListDto() : *listedRoom;
@@ -359,35 +363,35 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
     // Stops sorting, because a sorted list would move the edited row.
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
-        typedCell = {line.line, isName ? nameColumn : numberColumn};
+        typedCell = {line.line, isName ? guestNameColumn : numberColumn};
     // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
     if (stay.isChanged()) {
-        reloadLists();
+        reloadBlocksAndRooms();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {contextWhileOpen(), [this](TheAlert::Button) { focusView(); }});
     } else if (isName) {
-        saveName(line, previousLine.name);
+        saveGuestName(line, previousLine.name);
     } else {
         dgDetail->selectionModel()->select(model->index(row, 0),
                                            QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         // Restores the previous number, because the action asks the user before it replaces a number.
         model->setValue(row, "rmno", previousLine.rmno);
         typedRoomNumber = line.rmno;
-        actions->run(typedRoomNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
+        roomActions->run(typedRoomNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
         typedRoomNumber.clear();
-        actions->refresh();
+        roomActions->refresh();
         if (previousLine.rmno.isEmpty())
             model->setValue(row, "rmno", line.rmno);
     }
 }
 
-void ResrvList::saveName(const RoomLine &room, const QString &previousName)
+void ResrvList::saveGuestName(const RoomInputLine &room, const QString &previousName)
 {
     auto *login = UserManager::sessionContext();
     const QPointer openStep(contextWhileOpen()); // null after the step was closed
     const auto reloadRooms = [=, this] {
         if (openStep)
-            reloadLists();
+            reloadBlocksAndRooms();
     };
     // The user has typed a room number into the column for names.
     const auto rejectNumber = [=] {
@@ -410,7 +414,7 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
         };
         const auto mergeAgain = [=, this] {
             if (openStep)
-                saveName(room, previousName);
+                saveGuestName(room, previousName);
         };
         StayDesk::saveReservedGuests(room.masterRsvSrcId, guest, {login, saved},
                                      StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
@@ -443,13 +447,13 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
             MasterUtil::resetToDefaultsIfReplaced(renamedGuest, formerGuest);
             return checkNameAndSave(renamedGuest);
         }
-        BookerNames::confirmRename(renamedGuest, formerGuest, {login, checkNameAndSave}, {login, reloadRooms});
+        BookerNameFields::confirmRename(renamedGuest, formerGuest, {login, checkNameAndSave}, {login, reloadRooms});
     };
     if (room.id > 0) {
         const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {
             const auto currentName = known ? known->masterGuest.name : QString();
             if (!known || known->masterBase.sta != StaySta::RESERVED) {
-                TheAlert::show(known ? FrontDesk::notExpectedMessage(currentName, known->masterBase.sta)
+                TheAlert::show(known ? FrontDesk::noLongerExpectedMessage(currentName, known->masterBase.sta)
                                      : Language::text("stay_gone"));
                 return reloadRooms();
             }

@@ -22,36 +22,36 @@ public:
     void closed() override;
     void setPageValues() override;
     // Shows the log of changes.
-    void openLog();
+    void showChangeLog();
 
 Q_SIGNALS:
     // An action has changed the reservation on the server, so it has to be loaded again.
     void reservationChanged();
     // The user wants to post a charge for the whole reservation.
-    void feeRequested();
+    void chargePostingRequested();
 
 private:
     enum View { Blocks, Rooms, WholeReservation };
-    void reloadLists();
-    void showRooms();
-    void selectFirstCell();
+    void reloadBlocksAndRooms();
+    void updateRoomGrid();
+    void selectFirstEmptyCell();
     void showSelectedView();
     void handleSelectionChanged();
     void focusView();
     void fetchFreeRooms();
     // Called when the user has edited the room number or the name in a row.
-    void saveTypedValue(int row, const QByteArray &field);
+    void saveRoomNumberOrName(int row, const QByteArray &field);
     // Saves the name that the user has typed for a room. Continues even if the user has left this step. `previousName`
     // is the name that the list showed before.
-    void saveName(const RoomLine &room, const QString &previousName);
+    void saveGuestName(const RoomInputLine &room, const QString &previousName);
     SelectedRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;
-    Grid *dgSumery, *dgDetail, *freeRooms;
+    Grid *dgSumery, *dgDetail, *freeRoomGrid;
     QLabel *roomCountLabel;
-    ActionList *actions, *wholeActions;
-    ActionBoard *board;
-    QWidget *lists;
+    ActionList *roomActions, *wholeReservationActions;
+    ActionBoard *reservationActionBoard;
+    QWidget *gridsContainer;
     QList<ResrvListDto> reservationRooms;
     // Set after the server was asked to assign room numbers: how many rooms needed one, and how many had one before.
     // After the reply, the user is told if some rooms got none.

@@ -8,12 +8,12 @@
 
 namespace {
 
-auto stayField(QString MasterBase::*field)
+auto createStayFieldGetter(QString MasterBase::*field)
 {
     return [field](const FMasterDto &stay) { return stay.masterBase.*field; };
 }
 
-auto guestField(QString MasterGuest::*field)
+auto createGuestFieldGetter(QString MasterGuest::*field)
 {
     return [field](const FMasterDto &stay) { return stay.masterGuest.*field; };
 }
@@ -32,13 +32,13 @@ QString roomCountText(const FMasterDto &stay)
 
 // Returns a function that displays the member or company to which the reservation is sold, if its rate belongs to this
 // kind.
-auto partnerOfRateKind(char flag)
+auto createPartnerTextGetter(char flag)
 {
     return [flag](const FMasterDto &stay) {
         const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
-        return rate.categoryFlag != flag          ? QString()
-               : rate.partner == RateKind::Member ? stay.masterBase.memberNo
-                                                  : stay.companyDes;
+        return rate.categoryFlag != flag                  ? QString()
+               : rate.requiredPartner == RateKind::Member ? stay.masterBase.memberNo
+                                                          : stay.companyDes;
     };
 }
 
@@ -63,21 +63,21 @@ StaySummary *createBlocksSummary(ShownStay &stay)
                     return QString::number(StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.nights());
                 }},
                {"resrv_rooms_colon", roomCountText},
-               {"form_group_colon", partnerOfRateKind('2')},
-               {"cmp_colon", partnerOfRateKind('3')},
-               {"agent_colon", partnerOfRateKind('4')},
-               {"vip_no_colon", partnerOfRateKind('5')}});
+               {"form_group_colon", createPartnerTextGetter('2')},
+               {"cmp_colon", createPartnerTextGetter('3')},
+               {"agent_colon", createPartnerTextGetter('4')},
+               {"vip_no_colon", createPartnerTextGetter('5')}});
 }
 
 StaySummary *createBookerSummary(ShownStay &stay)
 {
     return new StayFieldSummary(
         stay,
-        {{"res_p_colon", stayField(&MasterBase::rsvMan)},
-         {"name_colon", guestField(&MasterGuest::name)},
-         {"cellphone_colon", guestField(&MasterGuest::mobile)},
+        {{"res_p_colon", createStayFieldGetter(&MasterBase::rsvMan)},
+         {"name_colon", createGuestFieldGetter(&MasterGuest::name)},
+         {"cellphone_colon", createGuestFieldGetter(&MasterGuest::mobile)},
          {"resrv_hold_until_colon", [](const FMasterDto &stay) { return formatDateTime(stay.masterBase.cutoffDate); }},
-         {"remark", stayField(&MasterBase::remark)}});
+         {"remark", createStayFieldGetter(&MasterBase::remark)}});
 }
 
 StaySummary *createSalesSummary(ShownStay &stay)

@@ -1,6 +1,6 @@
 #include "screens/sales/budget_enter_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "hotel/sales/budget_service.h"
 #include "hotel/sales/budget_tables.h"
@@ -20,7 +20,7 @@ using namespace BudgetFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices budgetInputTypes{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
+const ChoiceBox::Choices budgetPeriodChoices{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
 
 // Fills the box with the current year, and five years before and after it.
 void addYearChoices(QComboBox *box)
@@ -52,7 +52,7 @@ const QList<GridColumn> budgetItemColumns{
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
      }}};
 
-QList<GridColumn> createValueColumns(int count, const std::function<QString(int)> &titleFor)
+QList<GridColumn> createBudgetValueColumns(int count, const std::function<QString(int)> &titleFor)
 {
     QList<GridColumn> columns;
     for (int i = 1; i <= count; ++i)
@@ -63,11 +63,11 @@ QList<GridColumn> createValueColumns(int count, const std::function<QString(int)
 void saveBudgetValue(const CellValue &cell, const Callback<> &stored)
 {
     const auto row = toRecord<BudgetDto>(cell.row);
-    const auto period = budgetPeriod(cell.sheet, cell.field);
+    const auto period = periodOfBudgetColumn(cell.sheetName, cell.field);
     if (row.isCustomItem())
-        saveOrUpdateBudgetEnter(row.toCustomValue(period, cell.field), stored);
+        saveOrUpdateBudgetEnter(row.createCustomItemRecord(period, cell.field), stored);
     else
-        saveOrUpdateBudget(row.toReportValue(period, cell.field), stored);
+        saveOrUpdateBudget(row.createReportItemRecord(period, cell.field), stored);
 }
 
 void fetchBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
@@ -78,7 +78,7 @@ void fetchBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
                 return found(value(row, cell.field));
         found({});
     };
-    listBudgetValues("", "", cell.sheet, "", true, {UserManager::sessionContext(), returnCurrentValue});
+    listBudgetValues("", "", cell.sheetName, "", true, {UserManager::sessionContext(), returnCurrentValue});
 }
 
 void fetchBudgetOfDays(const QString &item, const QDate &month, const Callback<QList<BudgetDto>> &show)
@@ -124,11 +124,11 @@ struct BudgetWeekRows
         const auto field = dayValueField(dayOfMonth(cell.row, cell.field));
         auto item = value(cell.row, "item");
         setValue(item, field, value(cell.row, cell.field));
-        saveBudgetValue({cell.sheet, item, field, cell.name}, stored);
+        saveBudgetValue({cell.sheetName, item, field, cell.name}, stored);
     }
     static void fetchDayValue(const CellValue &cell, const Callback<QVariant> &found)
     {
-        const auto month = QDate::fromString(cell.sheet.left(6), "yyyyMM");
+        const auto month = QDate::fromString(cell.sheetName.left(6), "yyyyMM");
         const auto field = dayValueField(dayOfMonth(cell.row, cell.field));
         fetchBudgetOfDays(value(value(cell.row, "item"), "itemCode").toString(), month,
                           {UserManager::sessionContext(), [=](const QList<BudgetDto> &items) {
@@ -150,13 +150,13 @@ public:
             fetchBudgetOfDays(code, month, {this, [=, this](const QList<BudgetDto> &rows) {
                                                 if (rows.isEmpty())
                                                     return show({});
-                                                if (!originalTotal)
-                                                    originalTotal = rows.first().total();
+                                                if (!originalMonthTotal)
+                                                    originalMonthTotal = rows.first().total();
                                                 show(BudgetWeekRows::splitIntoWeeks(QVariant::fromValue(rows.first()),
                                                                                     month.daysInMonth()));
                                             }});
         };
-        dailyBudget = new AutoSaveSheet(
+        dailyBudgetSheet = new AutoSaveSheet(
             {.source = fetchWeeks,
              .identity = "first",
              .nameColumns =
@@ -165,7 +165,7 @@ public:
                    .title = "total",
                    .width = 120,
                    .text = [](const QVariant &week) { return QVariant::fromValue(BudgetWeekRows::total(week)); }}},
-             .valueColumns = createValueColumns(
+             .valueColumns = createBudgetValueColumns(
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .save = BudgetWeekRows::saveDayValue,
              .fetchCurrent = BudgetWeekRows::fetchDayValue,
@@ -174,27 +174,27 @@ public:
                  return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
              .allowsNegative = true});
-        dailyBudget->setMinimumSize(Theme::size(860), Theme::size(190));
+        dailyBudgetSheet->setMinimumSize(Theme::size(860), Theme::size(190));
         auto *totalLabel = new QLabel;
         setStyleClass(totalLabel, "title");
-        connect(dailyBudget, &AutoSaveSheet::changed, totalLabel,
-                [=, this] { totalLabel->setText(BudgetWeekRows::total(dailyBudget->rows()).toString()); });
+        connect(dailyBudgetSheet, &AutoSaveSheet::changed, totalLabel,
+                [=, this] { totalLabel->setText(BudgetWeekRows::total(dailyBudgetSheet->rows()).toString()); });
         showTitleBar(true);
         setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
                                               QLocale().toString(month, Language::text("calendar_title"))));
-        Column{{dailyBudget, 1},
+        Column{{dailyBudgetSheet, 1},
                Row{"total", totalLabel, stretch, pushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
-        dailyBudget->load(budgetSheetName(month, budgetItemKey(item)));
+        dailyBudgetSheet->load(budgetSheetName(month, budgetItemKey(item)));
     }
 
 protected:
-    void setInitialFocus() override { dailyBudget->setFocus(Qt::PopupFocusReason); }
+    void setInitialFocus() override { dailyBudgetSheet->setFocus(Qt::PopupFocusReason); }
     void closed() override
     {
-        dailyBudget->notifyWhenSaved(
+        dailyBudgetSheet->notifyWhenSaved(
             {UserManager::sessionContext(),
-             [previousTotal = originalTotal, updateMonthTotal = updateMonthTotal](const QVariantList &rows) {
+             [previousTotal = originalMonthTotal, updateMonthTotal = updateMonthTotal](const QVariantList &rows) {
                  if (rows.isEmpty())
                      return;
                  const auto monthTotal = BudgetWeekRows::total(rows);
@@ -206,8 +206,8 @@ protected:
 
 private:
     const std::function<void(Money)> updateMonthTotal;
-    std::optional<Money> originalTotal;
-    AutoSaveSheet *dailyBudget;
+    std::optional<Money> originalMonthTotal;
+    AutoSaveSheet *dailyBudgetSheet;
 };
 
 } // namespace
@@ -217,7 +217,7 @@ BudgetEnterClient::BudgetEnterClient()
 {
     setRefreshEnable(true);
     auto *nameFilter = new QLineEdit;
-    auto *inputTypeFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + budgetInputTypes);
+    auto *inputTypeFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + budgetPeriodChoices);
     const auto fetchItems = [=](const QString &sheet, const ListCallback &show) {
         const auto item = nameFilter->text().trimmed(), inputType = inputTypeFilter->value();
         if (item.isEmpty() && inputType.isEmpty())
@@ -230,11 +230,11 @@ BudgetEnterClient::BudgetEnterClient()
             return {};
         return [=, this] { openDailyBudget(item, month); };
     };
-    monthlyBudget =
+    monthlyBudgetSheet =
         new AutoSaveSheet({.source = fetchItems,
                            .identity = budgetItemKey,
                            .nameColumns = budgetItemColumns,
-                           .valueColumns = createValueColumns(
+                           .valueColumns = createBudgetValueColumns(
                                12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
                            .save = saveBudgetValue,
                            .fetchCurrent = fetchBudgetValue,
@@ -270,12 +270,12 @@ BudgetEnterClient::BudgetEnterClient()
                   entry.budgetDate = year->currentText();
                   deleteBudgetEnter(entry, done);
               }},
-         quitAction()},
+         createReturnHomeAction()},
         [this] { return selectedItem(); });
-    connect(actions, &ActionList::done, this, &BudgetEnterClient::refresh);
+    connect(actions, &ActionList::actionFinished, this, &BudgetEnterClient::refresh);
     Column{new ActionBar(actions),
            Row{"year", year, "budget_item", nameFilter, "budget_entered", inputTypeFilter, stretch},
-           {monthlyBudget, 1}}
+           {monthlyBudgetSheet, 1}}
         .attachTo(this);
 }
 
@@ -283,27 +283,28 @@ void BudgetEnterClient::opened()
 {
     addYearChoices(year);
     refresh();
-    monthlyBudget->setFocus();
+    monthlyBudgetSheet->setFocus();
 }
 
-void BudgetEnterClient::refresh() { monthlyBudget->load(year->currentText()); }
+void BudgetEnterClient::refresh() { monthlyBudgetSheet->load(year->currentText()); }
 
 QVariant BudgetEnterClient::selectedItem() const
 {
-    const auto cell = monthlyBudget->currentIndex();
-    return cell.isValid() ? monthlyBudget->rows().value(cell.row()) : QVariant();
+    const auto cell = monthlyBudgetSheet->currentIndex();
+    return cell.isValid() ? monthlyBudgetSheet->rows().value(cell.row()) : QVariant();
 }
 
 void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
 {
-    static constexpr CodeList parentItemList{.key = "id",
-                                             .descript = "descript",
-                                             .match = {"descript", "code"},
-                                             .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
-                                             .hidesCode = true};
+    static constexpr CodeListDefinition parentItemList{
+        .key = "id",
+        .descript = "descript",
+        .searchedFields = {"descript", "code"},
+        .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
+        .hidesCode = true};
     const auto fetchParentItems = [](const SuggestCallback &answer) {
         listBudgetEnterTree(BudgetEnter::forCurrentHotel(), {UserManager::sessionContext(), [answer](const auto &tree) {
-                                                                 answer(toVariantRows(budgetParents(tree)));
+                                                                 answer(toVariantRows(possibleBudgetParents(tree)));
                                                              }});
     };
     auto item = BudgetEnter::forCurrentHotel();
@@ -314,7 +315,7 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
          {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
          {"parentId", "budget_parent", new SuggestDataInput(parentItemList, fetchParentItems)},
-         {"inputType", "budget_entered", new ChoiceBox(budgetInputTypes)},
+         {"inputType", "budget_entered", new ChoiceBox(budgetPeriodChoices)},
          {"budgetDate", "year", createYearBox()}},
         [](BudgetEnter typed, const CompletionHandler &saved) {
             typed.descriptEn = typed.descript;
@@ -338,7 +339,7 @@ void BudgetEnterClient::openDailyBudget(const QVariant &item, const QByteArray &
 {
     const auto sheet = year->currentText();
     const QDate monthStart(sheet.toInt(), month.mid(int(qstrlen("value"))).toInt(), 1);
-    const QPointer<AutoSaveSheet> budgetSheetOfYear = monthlyBudget;
+    const QPointer<AutoSaveSheet> budgetSheetOfYear = monthlyBudgetSheet;
     (new BudgetListClient(item, monthStart, [=](Money sum) {
         if (budgetSheetOfYear)
             budgetSheetOfYear->setAndSave(sheet, item, month, sum.toDouble());

@@ -22,6 +22,6 @@ private:
     void openDailyBudget(const QVariant &item, const QByteArray &month);
 
     QComboBox *const year;
-    AutoSaveSheet *monthlyBudget;
+    AutoSaveSheet *monthlyBudgetSheet;
     QString lastSearchedName; // the text for which the items were last searched
 };

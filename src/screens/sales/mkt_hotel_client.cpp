@@ -13,20 +13,20 @@ using namespace MarketActivityFacadeService;
 namespace {
 
 constexpr int activitiesPerPage = 30;
-const ChoiceBox::Choices activityCategories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
+const ChoiceBox::Choices marketActivityCategories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
 
-MarketActivity toActivity(const QVariant &row)
+MarketActivity toMarketActivity(const QVariant &row)
 {
     auto activity = toRecord<MarketActivity>(row);
     activity.grpArId = {};
     activity.descript = localizedValue(row, "descript|descriptEn").toString();
     return activity;
 }
-bool isActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
-bool isActivityGroup(const QVariant &row) { return row.isValid() && !isActivityRow(row); }
+bool isMarketActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
+bool isMarketActivityGroup(const QVariant &row) { return row.isValid() && !isMarketActivityRow(row); }
 bool isHotelSignedUp(const QVariant &row) { return value(row, "signUp").toBool(); }
 bool canHotelSignUp(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
-bool isSignUpAudited(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
+bool isSignUpReviewed(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
 bool hasActivityEnded(const QVariant &row)
 {
     return DateUtils::dateCompare(value(row, "endDatetime").toDateTime(), DateUtils::localTime()) < 0;
@@ -34,11 +34,11 @@ bool hasActivityEnded(const QVariant &row)
 
 QVariant signUpStateText(const QVariant &row)
 {
-    return !isActivityRow(row)     ? QString()
-           : !isSignUpAudited(row) ? Language::text("activity_not_audit")
-           : isHotelSignedUp(row)  ? Language::text("quota_signed_up")
-           : canHotelSignUp(row)   ? Language::text("quota_can_sign_up")
-                                   : Language::text("not_enroll");
+    return !isMarketActivityRow(row) ? QString()
+           : !isSignUpReviewed(row)  ? Language::text("activity_not_audit")
+           : isHotelSignedUp(row)    ? Language::text("quota_signed_up")
+           : canHotelSignUp(row)     ? Language::text("quota_can_sign_up")
+                                     : Language::text("not_enroll");
 }
 
 QVariant quotaLimitsText(const QVariant &row)
@@ -56,7 +56,7 @@ Action<QVariant> createSignUpAction(const char *caption, const char *icon, bool 
             .icon = icon,
             .isEnabled =
                 [=](const QVariant &row) {
-                    return isActivityRow(row) && isSignUpAudited(row) && canHotelSignUp(row) &&
+                    return isMarketActivityRow(row) && isSignUpReviewed(row) && canHotelSignUp(row) &&
                            isHotelSignedUp(row) == isForSignedUp;
                 },
             .permission = "mktact!sign",
@@ -64,7 +64,7 @@ Action<QVariant> createSignUpAction(const char *caption, const char *icon, bool 
             .question = question,
             .call =
                 [call](const QVariant &row, const CompletionHandler &done) {
-                    const auto activity = toActivity(row);
+                    const auto activity = toMarketActivity(row);
                     const auto showErrorUnlessDone = [](bool isDone) {
                         if (!isDone)
                             TheAlert::show(Language::text("quota_sign_up_refused"));
@@ -92,9 +92,9 @@ MktHotelClient::MktHotelClient()
                },
            .columns = {{"descript|descriptEn", "simple_m_active", 200},
                        {"code", "code", 80},
-                       choiceColumn("category", "online_category", 70, activityCategories),
-                       {"beginDatetime", "begin_date", 85, GridColumn::Text, dayFormat},
-                       {"endDatetime", "end_date", 85, GridColumn::Text, dayFormat},
+                       choiceColumn("category", "online_category", 70, marketActivityCategories),
+                       {"beginDatetime", "begin_date", 85, GridColumn::Text, isoDateFormat},
+                       {"endDatetime", "end_date", 85, GridColumn::Text, isoDateFormat},
                        {.field = "ended",
                         .title = "status",
                         .width = 80,
@@ -106,42 +106,44 @@ MktHotelClient::MktHotelClient()
                        {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = signUpStateText}},
            .identity =
                [](const QVariant &row) {
-                   return value(row, isActivityRow(row) ? "code" : "codeGroup").toString() +
-                          (isActivityRow(row) ? "" : "*");
+                   return value(row, isMarketActivityRow(row) ? "code" : "codeGroup").toString() +
+                          (isMarketActivityRow(row) ? "" : "*");
                },
-           .nameFields = "descript|descriptEn",
+           .rowNameFields = "descript|descriptEn",
            .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
                       {.caption = "online_category",
                        .field = new ChoiceBox({{"", "all"}, {"1", "online"}, {"0", "offline"}}),
-                       .condition = "obj.category = ?",
+                       .conditionTemplate = "obj.category = ?",
                        .searchesOnEdit = true},
                       {.caption = "quota_sign_up",
                        .field = new CheckBoxX("quota_signed_up"),
-                       .condition = "signedUp",
+                       .conditionTemplate = "signedUp",
                        .searchesOnEdit = true},
                       {.caption = nullptr,
                        .field = new CheckBoxX("quota_can_sign_up"),
-                       .condition = "open",
+                       .conditionTemplate = "open",
                        .rules = {.isBesidePreviousField = true},
                        .searchesOnEdit = true},
                       {.caption = nullptr,
                        .field = new CheckBoxX("quota_cant_sign_up"),
-                       .condition = "closed",
+                       .conditionTemplate = "closed",
                        .rules = {.isBesidePreviousField = true},
                        .searchesOnEdit = true},
                       {.caption = nullptr,
                        .field = new CheckBoxX("quota_with_ended"),
-                       .condition = "ended",
+                       .conditionTemplate = "ended",
                        .rules = {.isBesidePreviousField = true},
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
-           .arrangeRows = groupActivities},
+           .arrangeRows = buildActivityTree},
           {createSignUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
            createSignUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",
             .icon = "edit",
             .isEnabled =
-                [](const QVariant &row) { return isActivityRow(row) && value(row, "canEditLimit") != QVariant("F"); },
+                [](const QVariant &row) {
+                    return isMarketActivityRow(row) && value(row, "canEditLimit") != QVariant("F");
+                },
             .permission = "mktact!quota!edit",
             .allowsSupervisorOverride = true,
             .refusalReason =
@@ -152,24 +154,24 @@ MktHotelClient::MktHotelClient()
                 },
             .call =
                 [](const QVariant &row, const CompletionHandler &) {
-                    Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toActivity(row)));
+                    Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toMarketActivity(row)));
                 }},
            {.caption = "quota_of_group",
             .icon = "edit",
-            .isEnabled = isActivityGroup,
+            .isEnabled = isMarketActivityGroup,
             .permission = "mktact!grptal!edit",
             .allowsSupervisorOverride = true,
             .call =
                 [](const QVariant &row, const CompletionHandler &) {
-                    Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(toActivity(row)));
+                    Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(toMarketActivity(row)));
                 }},
            {.caption = "log",
             .icon = "history",
-            .isEnabled = isActivityRow,
-            .call = [](const QVariant &row, const CompletionHandler &) { openSignupLog(toActivity(row)); }},
-           quitAction()})
+            .isEnabled = isMarketActivityRow,
+            .call = [](const QVariant &row, const CompletionHandler &) { openSignupLog(toMarketActivity(row)); }},
+           createReturnHomeAction()})
 {
-    list->grid->setTree(true);
+    list->grid->setTreeMode(true);
     // Expands all groups after a search. Later reloads keep the groups that the user has collapsed.
     const auto expandGroupsAfterSearch = [this, lastQuery = ListQuery{.page = -1}]() mutable {
         const auto previousQuery = std::exchange(lastQuery, list->query());

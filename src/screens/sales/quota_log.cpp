@@ -13,9 +13,9 @@ using namespace MarketActivityFacadeService;
 
 namespace {
 
-struct ActivityLogWindow : AbstractWnd
+struct MarketActivityLogWindow : AbstractWnd
 {
-    ActivityLogWindow(const char *title, const ListView::Table &rows)
+    MarketActivityLogWindow(const char *title, const ListView::Table &rows)
         : AbstractWnd(title)
     {
         auto *list = new ListView(rows);
@@ -50,7 +50,7 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
 
 void openQuotaLog(const MarketActivity &activity)
 {
-    new ActivityLogWindow(
+    new MarketActivityLogWindow(
         "log",
         {.source = [=](const ListQuery &, const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
          .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
@@ -58,7 +58,7 @@ void openQuotaLog(const MarketActivity &activity)
 
 void openSignupLog(const MarketActivity &activity)
 {
-    new ActivityLogWindow(
+    new MarketActivityLogWindow(
         "quota_sign_up",
         {.source = [=](const ListQuery &, const ListCallback &answer) { listSignupLog(activity, answer); },
          .columns = {{"activityCode", "code", 90},

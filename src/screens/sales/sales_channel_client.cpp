@@ -1,6 +1,6 @@
 #include "screens/sales/sales_channel_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "hotel/price/price_setting.h"
 #include "hotel/rate/rate.h"
@@ -26,8 +26,8 @@ namespace {
 
 constexpr int maxShownDays = 15;
 constexpr const char *weekdays[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
-constexpr CodeList roomTypeCodeList{
-    .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .multiple = true};
+constexpr CodeListDefinition roomTypeCodeList{
+    .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .acceptsMultipleCodes = true};
 
 // The fields that define what an allotment applies to. An allotment is the number of rooms that a sales channel may
 // sell. The fields are used for searching and for editing.
@@ -44,20 +44,20 @@ struct AllotmentScopeFields
     CheckBoxX *ofHotel = new CheckBoxX("allotment_hotel"), *ofRmtypes = new CheckBoxX("room_type"),
               *ofRatecodes = new CheckBoxX("allotment_rate_codes");
 
-    FieldRules createRoomTypesRules() const
+    FieldRules createRoomTypesFieldRules() const
     {
         return {.check = required("choise_house_type", [scope = *this] {
                     const bool areRoomTypesRequired = scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
                     return !areRoomTypesRequired || !scope.rmtypes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules createRateCodesRules() const
+    FieldRules createRateCodesFieldRules() const
     {
         return {.check = required("choise_rate_codes", [scope = *this] {
                     return !scope.ofRatecodes->isChecked() || !scope.ratecodes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules createLevelRules() const
+    FieldRules createScopeFieldRules() const
     {
         return {.check = [scope = *this](const QVariant &) {
             const bool isAnyLevelChecked =
@@ -130,12 +130,12 @@ SalesChannelClient::SalesChannelClient()
               {nullptr, scope.ofRmtypes, "ofRmtypes", {.isBesidePreviousField = true}, checkedByDefault},
               {nullptr, scope.ofRatecodes, "ofRatecodes", {.isBesidePreviousField = true}, checkedByDefault}},
          .requiresCondition = true});
-    auto *actions = new ListActions(
+    auto *actions = new SelectedRowActions(
         allotmentList, {{.caption = "allotment_set",
                          .icon = "edit",
                          .call = [this](const QVariant &, const CompletionHandler &done) { editAllotment(done); },
                          .successMessage = "comm_save_success"},
-                        quitAction()});
+                        createReturnHomeAction()});
     Column{new ActionBar(actions), {allotmentList, 1}}.attachTo(this);
 }
 
@@ -166,15 +166,15 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
         {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
-         {"ofHotel", "allotment_for", scope.ofHotel, scope.createLevelRules()},
+         {"ofHotel", "allotment_for", scope.ofHotel, scope.createScopeFieldRules()},
          {"dateBegin", "begin_date", scope.begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
          {"ofRmtypes", nullptr, scope.ofRmtypes},
          {"dateEnd", "end_date", scope.end,
           FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}}},
          {"ofRatecodes", nullptr, scope.ofRatecodes},
-         {"rmtypes", "rates_room_types", scope.rmtypes, scope.createRoomTypesRules()},
-         {"ratecodes", "allotment_codes", scope.ratecodes, scope.createRateCodesRules()},
+         {"rmtypes", "rates_room_types", scope.rmtypes, scope.createRoomTypesFieldRules()},
+         {"ratecodes", "allotment_codes", scope.ratecodes, scope.createRateCodesFieldRules()},
          {"", "allotment_rooms", roomsPerWeekday, FieldRules{.wide = true, .innerForm = roomsPerWeekday->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
             // Shows the new allotment.

@@ -13,9 +13,9 @@ using namespace SalesmanFacadeService;
 
 namespace {
 
-constexpr QLatin1String inactiveStatus{"O"};
+constexpr QLatin1String inactiveSalespersonStatus{"O"};
 
-QWidget *createSalesGroupButton(SuggestDataGrid *)
+QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
 {
     auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
     addSalesGroup->setIcon(icon("add"));
@@ -26,9 +26,10 @@ QWidget *createSalesGroupButton(SuggestDataGrid *)
 }
 
 // The list of sales groups, with a button for the screen that manages them.
-constexpr CodeList salesGroupList{.match = {}, .controls = createSalesGroupButton};
+constexpr CodeListDefinition salesGroupList{.searchedFields = {},
+                                            .createFilterControls = createManageSalesGroupsButton};
 
-QString validateIdNumber(const QVariant &number, const FieldTable &form)
+QString idNumberError(const QVariant &number, const FieldTable &form)
 {
     const auto length = number.toString().size();
     const bool isValid =
@@ -61,7 +62,7 @@ void addSalesperson(const SalesManDto &person, const RecordStore<SalesManDto>::S
         };
         TheAlert::show(LanguageUtil::getMessage(Language::text("arg_group_exist_code"), person.salesman.code),
                        Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                       {UserManager::sessionContext(), inCallContext(addToThisHotel)});
+                       {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
     };
     findSalesManDtoByCode(person.salesman.code, {}, {UserManager::sessionContext(), saveOrOfferExisting});
 }
@@ -82,15 +83,17 @@ const RecordStore<SalesGroup> salesGroupStore{
     .change = updateSalesGroup,
     .key = "code",
     .duplicateError = "code_repeat",
-    .sendsUnchanged = true};
+    .savesUnchangedRecords = true};
 
-Action<SalesManDto> createStatusAction(const char *caption, const char *icon, bool isStopped, const char *question,
-                                       const Remote<void(SalesManDto)> &call)
+Action<SalesManDto> createSalespersonStatusAction(const char *caption, const char *icon, bool isStopped,
+                                                  const char *question, const Remote<void(SalesManDto)> &call)
 {
     return {.caption = caption,
             .icon = icon,
             .isShown =
-                [=](const SalesManDto &person) { return (person.salesmanBusiness.sta == inactiveStatus) == isStopped; },
+                [=](const SalesManDto &person) {
+                    return (person.salesmanBusiness.sta == inactiveSalespersonStatus) == isStopped;
+                },
             .isEnabled = [](const SalesManDto &person) { return !person.isNew(); },
             .permission = "saleid!del",
             .question = question,
@@ -107,7 +110,7 @@ SalesManClient::SalesManClient()
                        codeColumn("sex", "sales_person_sex", 70, "sex"),
                        codeColumn("territory", "sales_area", 90, "sale_territory")},
            .identity = "code",
-           .nameFields = "code name",
+           .rowNameFields = "code name",
            .search = {{.caption = "status",
                        .field = new ChoiceBox({{"I", "now_using"}, {"O", "stop_use"}}),
                        .matches = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
@@ -129,18 +132,20 @@ SalesManClient::SalesManClient()
                        FieldRules{.check = required("not_is_null"), .unknownCodeError = "choise_true_sales_area_code"}},
                       {"salesman.idCode", "card_no_type_colon", new CodeBaseInput("idcode"),
                        FieldRules{.unknownCodeError = "edit_vip_select_idCode"}},
-                      {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = validateIdNumber}},
+                      {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = idNumberError}},
                       {"salesman.street", "address", new QLineEdit, FieldRules{.wide = true}},
                       {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
            .newRecord = createDefaultSalesperson,
            .addPermission = "saleid!add",
            .editPermission = "saleid!edit",
-           .canEdit = [](const SalesManDto &person) { return person.salesmanBusiness.sta != inactiveStatus; },
-           .actions = {createStatusAction("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
-                                          updateSalesManStop),
-                       createStatusAction("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
-                       quitAction<SalesManDto>()},
-           .store = salespersonStore,
+           .canEdit =
+               [](const SalesManDto &person) { return person.salesmanBusiness.sta != inactiveSalespersonStatus; },
+           .actions = {createSalespersonStatusAction("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
+                                                     updateSalesManStop),
+                       createSalespersonStatusAction("renew", "undo", true, "yes_want_re_the_salesman",
+                                                     updateSalesManRecovery),
+                       createReturnHomeAction<SalesManDto>()},
+           .recordStore = salespersonStore,
            .operationInfoPart = "salesman"})
 {
     list->setFocusProxy(list->grid);
@@ -154,7 +159,7 @@ SalesGroupClient::SalesGroupClient()
                        {"leader", "principal", 75},
                        {"isHalt", "cm_halt_label", 65, GridColumn::CheckBox}},
            .identity = "code",
-           .nameFields = "code descript|descriptEn"},
+           .rowNameFields = "code descript|descriptEn"},
           {.fields = {{"code", "code", new QLineEdit,
                        FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
                       {"parentCode", "pa_node",
@@ -174,6 +179,6 @@ SalesGroupClient::SalesGroupClient()
                         .question = "delete_sure",
                         .call = [](const SalesGroup &group,
                                    const CompletionHandler &done) { deleteSalesGroupByCode(group.code, {}, done); }},
-                       quitAction<SalesGroup>()},
-           .store = salesGroupStore})
+                       createReturnHomeAction<SalesGroup>()},
+           .recordStore = salesGroupStore})
 {}

@@ -1,6 +1,6 @@
 #include "screens/sales/wechat_rmsum_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "hotel/sales/messaging_sales_service.h"
 #include "hotel/sales/online_product.h"
@@ -31,7 +31,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
                              const CompletionHandler &saved)
 {
     const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-    const auto rows = onlineAvailabilityChanges(product, begin, end, editsOpenDays, typed);
+    const auto rows = createAvailabilityRecords(product, begin, end, editsOpenDays, typed);
     if (rows.isEmpty())
         return void(TheAlert::show(Language::text("wjb_selectweed")));
     const auto channel = value(product, "ota").toString();
@@ -60,7 +60,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
 } // namespace
 
 WechatRmsumClient::WechatRmsumClient()
-    : products(new ListView(
+    : productList(new ListView(
           {.source = [](const ListQuery &query,
                         const ListCallback &answer) { page(std::max(1, query.page), productsPerPage, answer); },
            .columns = {{"productCode", "code", 70},
@@ -84,7 +84,7 @@ WechatRmsumClient::WechatRmsumClient()
                         .text =
                             [](const QVariant &product) {
                                 const auto modifiedAt = value(product, "modifyDate").toLongLong();
-                                return modifiedAt ? DateUtils::formatTimestamp(modifiedAt, dayFormat) : QString();
+                                return modifiedAt ? DateUtils::formatTimestamp(modifiedAt, isoDateFormat) : QString();
                             }}},
            .identity = "productCode",
            .pageSize = productsPerPage}))
@@ -96,11 +96,11 @@ WechatRmsumClient::WechatRmsumClient()
     availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
                                          paymentMethods = found;
-                                         products->updateVisibleRows();
+                                         productList->updateVisibleRows();
                                      }});
     otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
                          channels = found;
-                         products->updateVisibleRows();
+                         productList->updateVisibleRows();
                      }});
     const auto refuseWithoutSelection = [](const QVariant &product) {
         return product.isValid() ? "" : "select_one_record";
@@ -110,49 +110,51 @@ WechatRmsumClient::WechatRmsumClient()
                                 .icon = icon,
                                 .refusalReason = refuseWithoutSelection,
                                 .call = [=, this](const QVariant &product, const CompletionHandler &done) {
-                                    editWeekdays(editsOpenDays, product, done);
+                                    editWeekdayAvailability(editsOpenDays, product, done);
                                 }};
     };
-    auto *actions = new ListActions(products, {createWeekdaysAction("online_rooms", "edit", false),
-                                               createWeekdaysAction("online_days", "calendar", true), quitAction()});
-    connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showAvailabilityOfDays);
-    connect(actions, &ActionList::done, this, &WechatRmsumClient::showAvailabilityOfDays);
+    auto *actions = new SelectedRowActions(productList, {createWeekdaysAction("online_rooms", "edit", false),
+                                                         createWeekdaysAction("online_days", "calendar", true),
+                                                         createReturnHomeAction()});
+    connect(productList->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showAvailabilityOfDays);
+    connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::showAvailabilityOfDays);
     auto *calendar = new QFrame;
     setStyleClass(calendar, "card");
     Column{title, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendar);
-    Column{new ActionBar(actions), {Row{noMargin, {products, 2}, {calendar, 1}}, 1}}.attachTo(this);
+    Column{new ActionBar(actions), {Row{noMargin, {productList, 2}, {calendar, 1}}, 1}}.attachTo(this);
 }
 
 void WechatRmsumClient::opened()
 {
     availabilityCalendar->setDayRange(DateUtils::bizDate.value().date(), 90);
     refresh();
-    products->setFocus();
+    productList->setFocus();
 }
 
 void WechatRmsumClient::refresh()
 {
-    products->reload();
+    productList->reload();
     showAvailabilityOfDays();
 }
 
 void WechatRmsumClient::showAvailabilityOfDays()
 {
-    const auto product = products->grid->selectedItem();
+    const auto product = productList->grid->selectedItem();
     title->setText(product.isValid() ? productTitle(product) : QString());
     availabilityCalendar->addPriceToDatePad({});
-    latestAvailability.discardPending();
+    latestAvailabilityRequest.discardPending();
     if (!product.isValid())
         return;
     const LookupScope lookupScope(this);
     listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
-              availabilityCalendar->startDate().startOfDay(), availabilityCalendar->lastDay().startOfDay(),
-              {this, latestAvailability([this](const QVariantList &rows) {
-                   availabilityCalendar->addPriceToDatePad(onlineAvailability(rows));
+              availabilityCalendar->startDate().startOfDay(), availabilityCalendar->lastDisplayedDay().startOfDay(),
+              {this, latestAvailabilityRequest([this](const QVariantList &rows) {
+                   availabilityCalendar->addPriceToDatePad(onlineAvailabilityCalendar(rows));
                })});
 }
 
-void WechatRmsumClient::editWeekdays(bool editsOpenDays, const QVariant &product, const CompletionHandler &done)
+void WechatRmsumClient::editWeekdayAvailability(bool editsOpenDays, const QVariant &product,
+                                                const CompletionHandler &done)
 {
     const auto createWeekdayField = [editsOpenDays](int day) -> QList<FormField> {
         const auto name = QByteArray::number(day);

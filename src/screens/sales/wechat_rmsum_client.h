@@ -22,12 +22,12 @@ public:
 private:
     void showAvailabilityOfDays();
     // Edits on which weekdays the product is sold or, without `editsOpenDays`, how many rooms can be sold.
-    void editWeekdays(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
+    void editWeekdayAvailability(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
 
     QList<CodeRuleDto> paymentMethods;
     QList<MetaOtaDto> channels;
-    ListView *products;
+    ListView *productList;
     QLabel *title;
     RPDatePad *availabilityCalendar;
-    StaleReplyFilter latestAvailability;
+    StaleReplyFilter latestAvailabilityRequest;
 };

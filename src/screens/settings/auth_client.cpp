@@ -15,15 +15,15 @@
 #include "ui/theme/icon.h"
 
 using namespace FUserAuthFacadeService;
-using UserSavedCallback = RecordStore<UserEntry>::SaveCallback;
+using UserSavedCallback = RecordStore<UserWithRoles>::SaveCallback;
 
 namespace {
 
 constexpr auto userEditRight = "AUTH!USER!EDIT";
 const ChoiceBox::Choices userStates{{"F", "now_using"}, {"T", "stop_use"}};
 
-bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
-bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
+bool isSavedUserOfHotel(const UserWithRoles &user) { return !user.isNew() && user.sync == 0; }
+bool isUserHalted(const UserWithRoles &user) { return user.isHalt == u"T"; }
 
 void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
 {
@@ -34,14 +34,14 @@ void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
                            }});
 }
 
-void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
+void fetchUserDetails(UserWithRoles user, const Callback<std::optional<UserWithRoles>> &found)
 {
     if (user.sync != 0) { // a user of the hotel group who is not copied to this hotel; the server has no details
-        UserEntry userWithoutDetails;
+        UserWithRoles userWithoutDetails;
         userWithoutDetails.sync = user.sync;
         return found(userWithoutDetails);
     }
-    const auto fetchDiscountLimit = [=](const UserEntry &entry) {
+    const auto fetchDiscountLimit = [=](const UserWithRoles &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
             {}, entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
                                auto completeUser = entry;
@@ -60,7 +60,7 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
                                        }});
 }
 
-User toUser(const UserEntry &entry)
+User toUser(const UserWithRoles &entry)
 {
     User user;
     copyFields(entry, user);
@@ -69,7 +69,7 @@ User toUser(const UserEntry &entry)
     return user;
 }
 
-void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
+void refetchUser(const UserWithRoles &record, const Callback<std::optional<UserWithRoles>> &current)
 {
     listUser({}, {current, [=](const QList<User> &users) {
                       const auto found = std::ranges::find(users, record.id, &User::id);
@@ -83,13 +83,13 @@ void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry
 
 // Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
 // remains saved.
-void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const RoleChange &roles,
+void saveUserWithRoles(UserWithRoles input, const UserWithRoles &previousUser, const RoleChange &roles,
                        const UserSavedCallback &saved)
 {
     input.code = input.code.toUpper();
     if (!roles.isEmpty())
         input.isFuncSpecial = "T";
-    const auto saveRolesAndDiscountLimit = [=](const UserEntry &user) {
+    const auto saveRolesAndDiscountLimit = [=](const UserWithRoles &user) {
         const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
         const Callback<> saveDiscountLimit{UserManager::sessionContext(), [=] {
                                                if (user.ratio == previousUser.ratio)
@@ -124,9 +124,9 @@ QList<UserRole> filterAssignableRoles(const QVariantList &roles)
                            UserManager::getHotelBrandCode());
 }
 
-RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
+RecordStore<UserWithRoles> createUserStore(const AuthClient::UserInputs &userInputs)
 {
-    const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &previousUser,
+    const auto saveWithRoles = [userInputs](UserWithRoles user, const UserWithRoles &previousUser,
                                             const UserSavedCallback &saved) {
         // If a colleague has changed the department at the same time, the record may contain the id of that department.
         // Sets the id of the department that is selected here.
@@ -138,44 +138,44 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
         saveUserWithRoles(user, previousUser, roles, saved);
     };
     return {.find = refetchUser,
-            .add = [saveWithRoles](const UserEntry &input,
+            .add = [saveWithRoles](const UserWithRoles &input,
                                    const UserSavedCallback &saved) { saveWithRoles(input, {}, saved); },
             .change = saveWithRoles};
 }
 
-Action<UserEntry> createHaltAction(bool halts, const RecordStore<UserEntry> &users)
+Action<UserWithRoles> createHaltUserAction(bool halts, const RecordStore<UserWithRoles> &users)
 {
     return {.caption = halts ? "list_mem_halt_label" : "renew",
             .icon = halts ? "lock" : "unlock",
-            .isShown = [halts](const UserEntry &user) { return isUserHalted(user) != halts; },
+            .isShown = [halts](const UserWithRoles &user) { return isUserHalted(user) != halts; },
             .isEnabled = isSavedUserOfHotel,
             .permission = "AUTH!USER!DEL",
             .refusalReason =
-                [halts](const UserEntry &user) {
+                [halts](const UserWithRoles &user) {
                     return halts && user.code == UserManager::getUserCode() ? "users_halt_oneself" : "";
                 },
             .question =
-                [halts](const UserEntry &user) {
+                [halts](const UserWithRoles &user) {
                     return user.code + ' ' + user.name + '\n' +
                            Language::text(halts ? "yest_want_stop" : "yes_want_renew");
                 },
             .call =
-                [halts, users](const UserEntry &shown, const CompletionHandler &done) {
+                [halts, users](const UserWithRoles &shown, const CompletionHandler &done) {
                     users.modify(
-                        shown, [halts](UserEntry &current) { current.isHalt = halts ? "T" : "F"; }, done);
+                        shown, [halts](UserWithRoles &current) { current.isHalt = halts ? "T" : "F"; }, done);
                 }};
 }
 
-UserEntry newUser()
+UserWithRoles createUserRecord()
 {
-    auto user = newHotelRecord<UserEntry>();
+    auto user = newHotelRecord<UserWithRoles>();
     user.sync = 0;
     user.isFuncSpecial = "T";
     user.isHalt = "F";
     return user;
 }
 
-QString validateDiscountLimit(const QVariant &input)
+QString discountLimitError(const QVariant &input)
 {
     const double ratio = input.toString().toDouble();
     return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
@@ -194,9 +194,9 @@ FormField createMissingDetailsNote()
             FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
-SexButtonBar *fillSexButtons(SexButtonBar *bar)
+SexButtonBar *addSexChoices(SexButtonBar *bar)
 {
-    bar->setRows(toVariantRows(LocalDBUtil::getCodeBaseByParentCode(StaticConst::SEX)));
+    bar->setCodeRows(toVariantRows(LocalDBUtil::getCodeBaseByParentCode(StaticConst::SEX)));
     return bar;
 }
 
@@ -208,11 +208,11 @@ SuggestDataInput *createDepartmentInput()
 // Selects roles by id, because names may not be unique. Hidden roles can't be assigned here, but users may have them.
 SuggestDataInput *createRolesInput()
 {
-    static constexpr CodeList roleList{.key = "id",
-                                       .match = {"code", "descript"},
-                                       .columns = {{SuggestLists::code, SuggestLists::descript}},
-                                       .multiple = true,
-                                       .hidesCode = true};
+    static constexpr CodeListDefinition roleList{.key = "id",
+                                                 .searchedFields = {"code", "descript"},
+                                                 .columns = {{SuggestLists::code, SuggestLists::descript}},
+                                                 .acceptsMultipleCodes = true,
+                                                 .hidesCode = true};
     auto *roles = new SuggestDataInput(roleList, [](const SuggestCallback &answer) { listUserRole({}, answer); });
     roles->panel()->setFilter([](const QVariant &role) { return !filterAssignableRoles({role}).isEmpty(); });
     return roles;
@@ -221,7 +221,7 @@ SuggestDataInput *createRolesInput()
 } // namespace
 
 AuthClient::AuthClient()
-    : AuthClient({createDepartmentInput(), createRolesInput(), fillSexButtons(new SexButtonBar)})
+    : AuthClient({createDepartmentInput(), createRolesInput(), addSexChoices(new SexButtonBar)})
 {}
 
 AuthClient::AuthClient(const UserInputs &userInputs)
@@ -238,7 +238,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                             },
                         .icon =
                             [](const QVariant &user) {
-                                return colourSwatch(
+                                return createColourIcon(
                                     Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
                             }},
                        codeColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
@@ -247,10 +247,10 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                        .field = new ChoiceBox(userStates),
                        .matches = [](const QVariant &user,
                                      const QVariant &halted) { return value(user, "isHalt") == halted; }}},
-           .countText = "users_counted"},
+           .rowCountText = "users_counted"},
           {.fields = {createMissingDetailsNote(),
                       {"code", "code", new QLineEdit,
-                       FieldRules{.check = [this](const QVariant &code) { return validateCode(code.toString()); },
+                       FieldRules{.check = [this](const QVariant &code) { return userCodeError(code.toString()); },
                                   .lockReasons = {"saved"}}},
                       {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
                       {"sex", "sex_gridColumn", userInputs.sex},
@@ -261,7 +261,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                       {"roles", "users_roles", userInputs.roles,
                        FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
                       {"ratio", "users_ratio", new OptionalAmountInput({.isMoney = false}),
-                       FieldRules{.check = validateDiscountLimit}},
+                       FieldRules{.check = discountLimitError}},
                       {"phone", "phone_no", new QLineEdit},
                       {"mobile", "cellphone", new QLineEdit, FieldRules{.isBesidePreviousField = true}},
                       {"email", "email", new QLineEdit},
@@ -271,26 +271,27 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                                [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
            .newRecord =
                [userInputs] {
-                   auto user = newUser();
+                   auto user = createUserRecord();
                    userInputs.sex->setCode({});
                    user.sex = userInputs.sex->code(); // one button is always selected
                    return user;
                },
            .addPermission = "AUTH!USER!ADD",
            .editPermission = userEditRight,
-           .canEdit = [](const UserEntry &user) { return !isUserHalted(user); },
-           .actions = {createHaltAction(true, createUserStore(userInputs)),
-                       createHaltAction(false, createUserStore(userInputs)),
+           .canEdit = [](const UserWithRoles &user) { return !isUserHalted(user); },
+           .actions = {createHaltUserAction(true, createUserStore(userInputs)),
+                       createHaltUserAction(false, createUserStore(userInputs)),
                        {.caption = "users_rights",
                         .icon = "rights",
                         .isEnabled = isSavedUserOfHotel,
                         .permission = userEditRight,
-                        .call = [](const UserEntry &user, const CompletionHandler &) { editRights(toUser(user)); }},
-                       quitAction<UserEntry>()},
-           .store = createUserStore(userInputs),
+                        .call = [](const UserWithRoles &user,
+                                   const CompletionHandler &) { editUserRights(toUser(user)); }},
+                       createReturnHomeAction<UserWithRoles>()},
+           .recordStore = createUserStore(userInputs),
            .load =
-               [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
-                   UserEntry user;
+               [](const QVariant &row, const Callback<std::optional<UserWithRoles>> &found) {
+                   UserWithRoles user;
                    copyFields(toRecord<UserSynDto>(row), user);
                    fetchUserDetails(user, found);
                }},
@@ -300,7 +301,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
 
 // Checks that no other user has this code. If the reply to a save is lost, the list is loaded again and contains the
 // new user, so this check also prevents saving the user twice.
-QString AuthClient::validateCode(const QString &code) const
+QString AuthClient::userCodeError(const QString &code) const
 {
     if (code.isEmpty())
         return QStringLiteral("code_canot_null");
@@ -314,8 +315,8 @@ QString AuthClient::validateCode(const QString &code) const
 void AuthClient::opened()
 {
     // Reloads the choices, because they depend on the hotel, and the user may have switched to another one.
-    fillSexButtons(userInputs.sex);
-    userInputs.department->invalidateSuggestDatas();
-    userInputs.roles->invalidateSuggestDatas();
+    addSexChoices(userInputs.sex);
+    userInputs.department->invalidateSuggestedRecords();
+    userInputs.roles->invalidateSuggestedRecords();
     RecordScreen::opened();
 }

@@ -6,7 +6,7 @@
 class SexButtonBar;
 class SuggestDataInput;
 
-class AuthClient : public RecordScreen<UserEntry>
+class AuthClient : public RecordScreen<UserWithRoles>
 {
     Q_OBJECT
 
@@ -21,7 +21,7 @@ public:
 
 private:
     explicit AuthClient(const UserInputs &fields);
-    QString validateCode(const QString &code) const;
+    QString userCodeError(const QString &code) const;
 
     const UserInputs userInputs;
 };

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr auto billList = "billCodeList", sceneList = "list_bill_sceneCode_yun";
+constexpr auto billCodeListName = "billCodeList", billScreenListName = "list_bill_sceneCode_yun";
 
 FieldRules createRequiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
 {
@@ -37,7 +37,7 @@ BillPrinter rowToBillPrinter(const QVariant &row)
 }
 
 // Saves the printers for the current workstation.
-void savePrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback &saved)
+void saveBillPrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback &saved)
 {
     bill.hotelGroupId = HotelIds().group;
     bill.hotelId = HotelIds().hotel;
@@ -56,12 +56,12 @@ const RecordStore<BillPrinter> billPrinterStore{
         FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {},
                                                 {UserManager::sessionContext(), handleRows});
     }),
-    .add = savePrinters,
-    .change = savePrinters};
+    .add = saveBillPrinters,
+    .change = saveBillPrinters};
 
 void openPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
 {
-    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, serverList(billList));
+    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, serverList(billCodeListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *descriptionInput = new QLineEdit;
     const auto setDefaultName = [billCodeInput, descriptionInput] {
@@ -90,8 +90,8 @@ BillPrinter createDefaultBillPrinter()
 }
 
 // Saves which printable bill a screen offers. A new template applies to this bill in all screens.
-void saveBillOfScene(const QVariantMap &input, const QString &oldTemplate,
-                     const RecordStore<QVariantMap>::SaveCallback &saved)
+void saveBillOfScreen(const QVariantMap &input, const QString &oldTemplate,
+                      const RecordStore<QVariantMap>::SaveCallback &saved)
 {
     const auto bill = input["billCode"].toString(), newTemplate = input["template"].toString();
     const Callback<> updateTemplate{UserManager::sessionContext(), [=] {
@@ -105,14 +105,14 @@ void saveBillOfScene(const QVariantMap &input, const QString &oldTemplate,
     BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input), updateTemplate);
 }
 
-void openBillOfSceneForm(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
+void openBillOfScreenForm(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
 {
     const auto templateOfBill = [bills](const QVariant &code) {
         const auto bill =
             std::find_if(bills.begin(), bills.end(), [&](const QVariant &bill) { return value(bill, "code") == code; });
         return bill == bills.end() ? QString() : value(*bill, "template").toString();
     };
-    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestDatas(bills); });
+    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestedRecords(bills); });
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *templateInput = new SuggestDataInput(
         SuggestCodeDescript,
@@ -128,12 +128,13 @@ void openBillOfSceneForm(const QVariantMap &link, const QVariantList &bills, con
                 const auto handleRows = [=](const QVariantList &rows) {
                     current(rows.isEmpty() ? std::nullopt : std::optional(addTemplateOfBill(rows.first().toMap())));
                 };
-                FCommonFacadeService::listBySyslistMeta({}, sceneList, bindSqlValues(u"a.id = ?", {record["id"]}),
+                FCommonFacadeService::listBySyslistMeta({}, billScreenListName,
+                                                        bindSqlValues(u"a.id = ?", {record["id"]}),
                                                         {UserManager::sessionContext(), handleRows});
             },
         .change =
             [templateOfBill](const QVariantMap &input, const auto &saved) {
-                saveBillOfScene(input, templateOfBill(input["billCode"]), saved);
+                saveBillOfScreen(input, templateOfBill(input["billCode"]), saved);
             }};
     auto *dialog = new FormDialog(
         "bills_set", addTemplateOfBill(link),
@@ -189,14 +190,14 @@ QWidget *createBillPrintersTab()
         "modify_label");
 }
 
-QWidget *createBillScenesTab()
+QWidget *createBillScreensTab()
 {
     const bool canEditBills = UserManager::checkAuth("bill!define") == "1";
     auto *sceneBox = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
         {.source = [](const ListQuery &query,
-                      const ListCallback &answer) { fetchPrintableBills(query.condition, answer); },
+                      const ListCallback &answer) { fetchPrintableBillKinds(query.condition, answer); },
          .columns = {{"billCode", "bill_define_no", 100},
                      {"descript|descriptEn", "descript", 260},
                      {"listOrder", "rates_order", 70},
@@ -204,7 +205,7 @@ QWidget *createBillScenesTab()
                      {"isHalt", "cm_halt_label", 70, GridColumn::CheckBox}},
          .search = {{.caption = "settings_scene",
                      .field = sceneBox,
-                     .condition = "a.scene_code = ?",
+                     .conditionTemplate = "a.scene_code = ?",
                      .searchesOnEdit = true}}},
         {{.caption = "modify_label",
           .icon = "edit",
@@ -212,8 +213,8 @@ QWidget *createBillScenesTab()
           .call =
               [](const QVariant &row, const CompletionHandler &done) {
                   FCommonFacadeService::listBySyslistMeta(
-                      {}, billList, {},
-                      {done, [=](const QVariantList &bills) { openBillOfSceneForm(row.toMap(), bills, done); }});
+                      {}, billCodeListName, {},
+                      {done, [=](const QVariantList &bills) { openBillOfScreenForm(row.toMap(), bills, done); }});
               }}},
         canEditBills ? "modify_label" : nullptr);
 }

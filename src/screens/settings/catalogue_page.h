@@ -9,15 +9,15 @@ class SuggestDataInput;
 
 namespace Catalogue {
 
-inline constexpr auto permission = "sys!code";
+inline constexpr auto codeEditPermission = "sys!code";
 extern const QList<GridColumn> defaultColumns;
 
 // Creates a note above the fields. It says if the user isn't allowed to change codes. With `showsGroupNote`, it also
 // says if the code belongs to the hotel group.
-FormField permissionNote(bool showsGroupNote);
-FieldRules codeRules();
-QList<FormField> nameFields(const char *noDescription = "input_descript");
-QList<FormField> orderFields();
+FormField createPermissionNote(bool showsGroupNote);
+FieldRules createCodeFieldRules();
+QList<FormField> createCodeAndNameFields(const char *noDescription = "input_descript");
+QList<FormField> createSortAndHaltFields();
 SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
 
 Callback<> showToastAndContinue(const char *text, const Callback<> &done);
@@ -25,8 +25,8 @@ Callback<> showToastAndContinue(const char *text, const Callback<> &done);
 // Returns the action that deletes a record after a confirmation. `name` returns the record's name for this question, or
 // an empty text if the record can't be deleted.
 template <class T>
-Action<T> deleteAction(std::function<void(const T &, const Callback<> &)> remove,
-                       std::function<QString(const T &)> name)
+Action<T> createDeleteAction(std::function<void(const T &, const Callback<> &)> remove,
+                             std::function<QString(const T &)> name)
 {
     return {
         .caption = "delete_label",
@@ -56,7 +56,7 @@ CodeSource serverCodeSource(const char *list);
 
 // Disables the buttons for users who may not change codes. The note above the fields tells them why.
 template <class T>
-struct Form : RecordForm<T>
+struct CodeForm : RecordForm<T>
 {
     using RecordForm<T>::RecordForm;
 
@@ -65,7 +65,7 @@ protected:
     {
         auto states = RecordForm<T>::computeStates();
         for (auto &state : states)
-            state.enabled &= UserManager::checkAuth(permission) == "1";
+            state.enabled &= UserManager::checkAuth(codeEditPermission) == "1";
         return states;
     }
 };
@@ -84,7 +84,7 @@ public:
         QList<GridColumn> columns = Catalogue::defaultColumns;
         const char *identity = "code";
         std::function<T(const QVariant &row)> rowToRecord = toRecord<T>;
-        bool sendsUnchanged = false, allowsMultiSelection = false, marksGroupCodes = true;
+        bool savesUnchangedRecords = false, allowsMultiSelection = false, marksGroupCodes = true;
         const char *operationInfoPart = "";
     };
     // `createConfig` returns the page's configuration. It receives the page, so that functions in the configuration can
@@ -96,13 +96,13 @@ public:
                              .columns = config.columns,
                              .identity = QByteArray(config.identity).split('.').last().constData(),
                              .allowsMultiSelection = config.allowsMultiSelection}))
-        , form(new Form<T>(this,
-                           {.fields = QList<FormField>{permissionNote(config.marksGroupCodes)} + config.fields,
-                            .newRecord = config.createRecord,
-                            .actions = config.actions,
-                            .store = createRecordStore(),
-                            .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
-                            .operationInfoPart = config.operationInfoPart}))
+        , form(new CodeForm<T>(
+              this, {.fields = QList<FormField>{createPermissionNote(config.marksGroupCodes)} + config.fields,
+                     .newRecord = config.createRecord,
+                     .actions = config.actions,
+                     .recordStore = createRecordStore(),
+                     .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
+                     .operationInfoPart = config.operationInfoPart}))
     {
         form->bindToList(list);
         this->connect(form, &ActionList::statesUpdated, form->fields,
@@ -118,8 +118,8 @@ public:
         form->fields->updateVisibility();
         list->search();
     }
-    void reload() override { form->reload(); }
-    bool isShowing(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
+    void reload() override { form->discardEditsAndReload(); }
+    bool isShowingCatalogue(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
     const char *catalogueCode() const { return catalogue->code; }
     const T &shownRecord() const { return form->shownRecord(); }
     QVariantList selected() const { return list->selected(); }
@@ -146,16 +146,16 @@ private:
                 .add = [save](const T &input, const Saved &saved) { save(input, T(), saved); },
                 .change = save,
                 .key = config.identity,
-                .sendsUnchanged = config.sendsUnchanged};
+                .savesUnchangedRecords = config.savesUnchangedRecords};
     }
 
     const CodeCatalogue *catalogue = nullptr; // declared before `config`, whose fields use it
     const Config config;
     ListView *const list;
-    Form<T> *const form;
+    CodeForm<T> *const form;
 };
 
-CodePage *roomPage();
-CodePage *roomTypePage();
+CodePage *createRoomPage();
+CodePage *createRoomTypePage();
 
 } // namespace Catalogue

@@ -50,13 +50,13 @@ QVariantList excludeRoomFees(QVariantList codes, const QString &option)
     return codes;
 }
 
-FormField Catalogue::permissionNote(bool showsGroupNote)
+FormField Catalogue::createPermissionNote(bool showsGroupNote)
 {
     auto *label = new QLabel;
     setStyleClass(label, "muted");
     label->setWordWrap(true);
     const auto text = [showsGroupNote](const QVariant &code) {
-        if (UserManager::checkAuth(permission) != "1")
+        if (UserManager::checkAuth(codeEditPermission) != "1")
             return Language::text("catalogue_no_right");
         return showsGroupNote && value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group")
                                                                          : QString();
@@ -65,16 +65,19 @@ FormField Catalogue::permissionNote(bool showsGroupNote)
             FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
-FieldRules Catalogue::codeRules() { return FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}; }
-
-QList<FormField> Catalogue::nameFields(const char *noDescription)
+FieldRules Catalogue::createCodeFieldRules()
 {
-    return {{"code", "code", new QLineEdit, codeRules()},
+    return FieldRules{.check = required("input_code"), .lockReasons = {"saved"}};
+}
+
+QList<FormField> Catalogue::createCodeAndNameFields(const char *noDescription)
+{
+    return {{"code", "code", new QLineEdit, createCodeFieldRules()},
             {"descript", "descript", new QLineEdit, FieldRules{.check = required(noDescription)}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
 
-QList<FormField> Catalogue::orderFields()
+QList<FormField> Catalogue::createSortAndHaltFields()
 {
     return {{"listOrder", "rates_order", new CusNumericStepper}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
@@ -99,7 +102,7 @@ const QList<GridColumn> Catalogue::defaultColumns{{"code", "code", 90},
 Catalogue::CodeSource Catalogue::serverCodeSource(const char *list)
 {
     return [list](const CodeCatalogue &catalogue, const ListCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta({}, list, catalogue.condition, answer);
+        FCommonFacadeService::listBySyslistMeta({}, list, catalogue.sqlCondition, answer);
     };
 }
 
@@ -118,7 +121,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name =
     return code.code;
 })
 {
-    return Catalogue::deleteAction<T>(
+    return Catalogue::createDeleteAction<T>(
         [](const T &code, const Callback<> &done) {
             CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done);
         },
@@ -128,7 +131,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name =
 QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
 {
     const auto createCatalogueCondition = [page](const char *code) {
-        return [page, code] { return page->isShowing(code); };
+        return [page, code] { return page->isShowingCatalogue(code); };
     };
     const auto createFlagChoices = [] {
         QVariantList rows;
@@ -138,17 +141,19 @@ QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
                                          {"HRS", "catalogue_flag_hours"}})
             rows << QVariantMap{
                 {"code", code}, {"descript", Language::text(text)}, {"descriptEn", Language::text(text)}};
-        return SuggestDatas(rows);
+        return SuggestedRecords(rows);
     };
     constexpr auto invalidCodeError = "catalogue_not_valid";
-    return Catalogue::nameFields() +
+    return Catalogue::createCodeAndNameFields() +
            QList<FormField>{
                {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createFlagChoices),
                 FieldRules{.unknownCodeError = invalidCodeError, .isShown = createCatalogueCondition("market_code")}},
                {"codeCategory", "market_category_label",
-                new SuggestDataInput(
-                    SuggestMultCodeDescript,
-                    [] { return SuggestDatas(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)); }),
+                new SuggestDataInput(SuggestMultCodeDescript,
+                                     [] {
+                                         return SuggestedRecords(
+                                             LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY));
+                                     }),
                 FieldRules{.check = required("catalogue_no_category"),
                            .unknownCodeError = invalidCodeError,
                            .isShown = createCatalogueCondition("market_code")}},
@@ -157,13 +162,13 @@ QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
                            .unknownCodeError = invalidCodeError,
                            .isShown = createCatalogueCondition("src_code")}},
            } +
-           Catalogue::orderFields();
+           Catalogue::createSortAndHaltFields();
 }
 
-QList<FormField> createTransactionFields(const Catalogue::Page<CodeTransaction> *page)
+QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransaction> *page)
 {
-    const auto isPaymentPage = [page] { return page->isShowing("code_pay"); };
-    const auto isChargePage = [page] { return page->isShowing("code_charge"); };
+    const auto isPaymentPage = [page] { return page->isShowingCatalogue("code_pay"); };
+    const auto isChargePage = [page] { return page->isShowingCatalogue("code_charge"); };
     const auto createCodeField = [](const QByteArray &name, const char *caption, const char *catalogue,
                                     const char *missing, const std::function<bool()> &isShown) {
         return FormField{name, caption, new CodeBaseInput(catalogue),
@@ -171,7 +176,7 @@ QList<FormField> createTransactionFields(const Catalogue::Page<CodeTransaction> 
                                     .unknownCodeError = "catalogue_not_valid",
                                     .isShown = isShown}};
     };
-    return Catalogue::nameFields("catalogue_no_descript") +
+    return Catalogue::createCodeAndNameFields("catalogue_no_descript") +
            QList<FormField>{
                createCodeField("appScope", "applicable_scope", "userange", "catalogue_no_scope", {}),
                createCodeField("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type",
@@ -192,12 +197,12 @@ QList<FormField> createTransactionFields(const Catalogue::Page<CodeTransaction> 
                {"catBal", nullptr, new CheckBoxX("catalogue_at_check_out"), FieldRules{.isShown = isPaymentPage}},
                {"isShow", nullptr, new CheckBoxX("is_show")},
            } +
-           Catalogue::orderFields();
+           Catalogue::createSortAndHaltFields();
 }
 
 // Returns a callback that updates the rules of the hotel's journal and then calls `done`. These rules depend on the
 // charge codes.
-Callback<> createJournalUpdater(const CodeTransaction &code, const Callback<> &done)
+Callback<> createJournalRuleUpdater(const CodeTransaction &code, const Callback<> &done)
 {
     if (code.arrangeCode.startsWith(u'9'))
         return done;
@@ -207,7 +212,7 @@ Callback<> createJournalUpdater(const CodeTransaction &code, const Callback<> &d
             }};
 }
 
-Action<CodeTransaction> createHaltTransactionAction(bool halts)
+Action<CodeTransaction> createHaltTransactionCodeAction(bool halts)
 {
     return {.caption = halts ? "catalogue_stop" : "start_use",
             .icon = halts ? "lock" : "unlock",
@@ -221,7 +226,7 @@ Action<CodeTransaction> createHaltTransactionAction(bool halts)
                         auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
                         code.isHalt = halts ? "T" : "F";
                         CodeFacadeService::updateCode(QVariant::fromValue(code), {},
-                                                      createJournalUpdater(code, showSuccess));
+                                                      createJournalRuleUpdater(code, showSuccess));
                     };
                     FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
                                                             bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
@@ -230,12 +235,12 @@ Action<CodeTransaction> createHaltTransactionAction(bool halts)
 }
 
 template <class T>
-CodePage *createSimplePage(const char *list)
+CodePage *createSimpleCodePage(const char *list)
 {
     return new Catalogue::Page<T>([list](auto *) {
         return typename Catalogue::Page<T>::Config{
             .fetchCodes = Catalogue::serverCodeSource(list),
-            .fields = Catalogue::nameFields() + Catalogue::orderFields(),
+            .fields = Catalogue::createCodeAndNameFields() + Catalogue::createSortAndHaltFields(),
             .save = saveCode<T>,
             .actions = {createDeleteCodeAction<T>()},
             .createRecord = Catalogue::newHotelRecord<T>,
@@ -243,7 +248,7 @@ CodePage *createSimplePage(const char *list)
     });
 }
 
-Catalogue::Page<CodeBase>::Config createCodeBaseConfig(const Catalogue::Page<CodeBase> *page)
+Catalogue::Page<CodeBase>::Config createCodeBasePageConfig(const Catalogue::Page<CodeBase> *page)
 {
     return {.fetchCodes =
                 [](const CodeCatalogue &catalogue, const ListCallback &answer) {
@@ -260,20 +265,20 @@ Catalogue::Page<CodeBase>::Config createCodeBaseConfig(const Catalogue::Page<Cod
                 }};
 }
 
-Catalogue::Page<CodeTransaction>::Config createTransactionConfig(const Catalogue::Page<CodeTransaction> *page)
+Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const Catalogue::Page<CodeTransaction> *page)
 {
     const auto fetchCodes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
         const Callback<QVariantList> show = answer;
         const auto showWithoutRoomFees = [show](const QVariantList &rows) {
             show(excludeRoomFees(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
-        FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.condition,
+        FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.sqlCondition,
                                                 {show, showWithoutRoomFees});
     };
     const auto createTransaction = [page] {
         auto code = Catalogue::newHotelRecord<CodeTransaction>();
         code.codeType = "";
-        if (page->isShowing("code_pay")) {
+        if (page->isShowingCatalogue("code_pay")) {
             code.arrangeCode = "98";
             code.catDept = code.catBal = "F";
         }
@@ -284,19 +289,19 @@ Catalogue::Page<CodeTransaction>::Config createTransactionConfig(const Catalogue
         return code.isGroup == u"T" ? QString() : code.code;
     };
     return {.fetchCodes = fetchCodes,
-            .fields = createTransactionFields(page),
+            .fields = createTransactionCodeFields(page),
             .save =
                 [](CodeTransaction input, const CodeTransaction &before, const Callback<> &saved) {
                     if (input.codeTag.isEmpty())
                         input.codeTag = "0000";
-                    saveCode(input, before, createJournalUpdater(input, saved));
+                    saveCode(input, before, createJournalRuleUpdater(input, saved));
                 },
-            .actions = {createHaltTransactionAction(true), createHaltTransactionAction(false),
+            .actions = {createHaltTransactionCodeAction(true), createHaltTransactionCodeAction(false),
                         createDeleteCodeAction<CodeTransaction>(nameIfDeletable)},
             .createRecord = createTransaction};
 }
 
-Catalogue::Page<InterfaceMap>::Config createInterfaceConfig(const Catalogue::Page<InterfaceMap> *)
+Catalogue::Page<InterfaceMap>::Config createInterfacePageConfig(const Catalogue::Page<InterfaceMap> *)
 {
     return {
         .fetchCodes =
@@ -310,7 +315,7 @@ Catalogue::Page<InterfaceMap>::Config createInterfaceConfig(const Catalogue::Pag
                    {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
         .save = [](const InterfaceMap &input, const InterfaceMap &,
                    const Callback<> &saved) { InterfaceMapFacadeService::saveOrUpdateInterfaceMap(input, saved); },
-        .actions = {Catalogue::deleteAction<InterfaceMap>(
+        .actions = {Catalogue::createDeleteAction<InterfaceMap>(
             [](const InterfaceMap &map, const Callback<> &done) {
                 InterfaceMapFacadeService::deleteInterfaceMap(map, done);
             },
@@ -333,21 +338,21 @@ CodePage *CodePage::create(CodeCatalogue::Kind kind)
 {
     switch (kind) {
     case CodeCatalogue::CodeBases:
-        return new Catalogue::Page<CodeBase>(createCodeBaseConfig);
+        return new Catalogue::Page<CodeBase>(createCodeBasePageConfig);
     case CodeCatalogue::RoomFloors:
-        return createSimplePage<RoomFloor>("room_floor_yun");
+        return createSimpleCodePage<RoomFloor>("room_floor_yun");
     case CodeCatalogue::RsvTypes:
-        return createSimplePage<CodeRsvType>("resrvType_code_yun");
+        return createSimpleCodePage<CodeRsvType>("resrvType_code_yun");
     case CodeCatalogue::Reasons:
-        return createSimplePage<CodeReason>("offerReason_code_yun");
+        return createSimpleCodePage<CodeReason>("offerReason_code_yun");
     case CodeCatalogue::Transactions:
-        return new Catalogue::Page<CodeTransaction>(createTransactionConfig);
+        return new Catalogue::Page<CodeTransaction>(createTransactionCodePageConfig);
     case CodeCatalogue::RoomTypes:
-        return Catalogue::roomTypePage();
+        return Catalogue::createRoomTypePage();
     case CodeCatalogue::Rooms:
-        return Catalogue::roomPage();
+        return Catalogue::createRoomPage();
     case CodeCatalogue::Interfaces:
-        return new Catalogue::Page<InterfaceMap>(createInterfaceConfig);
+        return new Catalogue::Page<InterfaceMap>(createInterfacePageConfig);
     }
     return nullptr;
 }

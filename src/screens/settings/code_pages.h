@@ -10,7 +10,7 @@ struct CodeCatalogue
     const char *code; // identifies the catalogue; in the general code table of the server, the parent code of its codes
     const char *caption;
     Kind kind;
-    const char *condition = "1=1"; // SQL condition, necessary if several catalogues share a list
+    const char *sqlCondition = "1=1"; // SQL condition, necessary if several catalogues share a list
 };
 const QList<CodeCatalogue> &codeCatalogues();
 

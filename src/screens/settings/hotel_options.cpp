@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr auto optionList = "list_sysOption_f";
+constexpr auto optionListName = "list_sysOption_f";
 
 QLabel *createWrappedLabel()
 {
@@ -96,7 +96,7 @@ const RecordStore<SysOption> optionStore{
     .find =
         [](const SysOption &record, const Callback<std::optional<SysOption>> &current) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, optionList, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
+                {}, optionListName, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
                 {UserManager::sessionContext(), [current](const QVariantList &rows) {
                      current(rows.isEmpty() ? std::nullopt : std::optional(rowToOption(rows.first())));
                  }});
@@ -130,7 +130,7 @@ QWidget *createOptionsTab()
     // Excludes the addresses of devices, because each workstation has its own. Includes the option for the signature
     // pad, because it applies to the whole hotel.
     return new ListScreen<>(
-        {.source = {optionList, " (item NOT LIKE 'fserver_%' OR item = 'fserver_use_wacom') "},
+        {.source = {optionListName, " (item NOT LIKE 'fserver_%' OR item = 'fserver_use_wacom') "},
          .columns = {{"catalog", "settings_catalog", 100},
                      {"item", "settings_item", 200},
                      {"descript|descriptEn", "descript", 300},

@@ -17,10 +17,10 @@ static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &ri
 {
     auto *rightsTree =
         new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::TriStateBox}});
-    rightsTree->setTree(true);
+    rightsTree->setTreeMode(true);
     rightsTree->setRows(buildRightsTree(rights, categories));
     rightsTree->setMinimumSize(Theme::size(480), Theme::size(440));
-    const auto checkedRightCodes = [=] { return updatedRightCodes(rights, rightsTree->rows(), rights); };
+    const auto checkedRightCodes = [=] { return rightCodesToSave(rights, rightsTree->rows(), rights); };
     new UnsavedChanges(
         rightsTree,
         {.isModified = [checkedRightCodes, before = checkedRightCodes()] { return checkedRightCodes() != before; },
@@ -31,7 +31,7 @@ static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &ri
         const auto saveRights = [=](const QList<UserAuthAllowDto> &current) {
             auto userRights = newHotelRecord<UserAuthCacheCustom>();
             userRights.userId = user.id;
-            userRights.authCacheStr = updatedRightCodes(rights, rightsTree->rows(), current);
+            userRights.authCacheStr = rightCodesToSave(rights, rightsTree->rows(), current);
             saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), [saved] {
                                                                      showToast(Language::text("users_rights_saved"));
                                                                      saved();
@@ -49,7 +49,7 @@ static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &ri
     dialog->open();
 }
 
-void editRights(const User &user)
+void editUserRights(const User &user)
 {
     auto *owner = UserManager::sessionContext();
     const auto fetchRights = [=](const QVariantList &categories) {

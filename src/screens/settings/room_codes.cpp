@@ -25,7 +25,7 @@ QList<FormField> createRoomTypeFields(const Catalogue::Page<RoomType> *page)
         };
     };
     return QList<FormField>{
-               {"code", "code", new QLineEdit, Catalogue::codeRules()},
+               {"code", "code", new QLineEdit, Catalogue::createCodeFieldRules()},
                {"descript", "descript", name,
                 FieldRules{.check = required("input_descript"),
                            .onEdited = copyTextOnEdit(name, shortName, &RoomType::descriptShort)}},
@@ -37,7 +37,7 @@ QList<FormField> createRoomTypeFields(const Catalogue::Page<RoomType> *page)
                {"rmclass", "room_class", Catalogue::codeInput("code_room_class", " a.is_halt = 'F' "),
                 FieldRules{.check = required("catalogue_no_class"), .unknownCodeError = "catalogue_not_valid"}},
                {"rate", "price", new NumericTextinput({.isNonNegative = true})}} +
-           Catalogue::orderFields();
+           Catalogue::createSortAndHaltFields();
 }
 
 void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &done)
@@ -209,7 +209,7 @@ void openAddRoomsForm(const CompletionHandler &done)
         input.rmnoBegin = form.text("rmnoBegin");
         input.rmnoEnd = form.text("rmnoEnd");
         input.rmnoFilter = form.text("rmnoFilter");
-        return roomNumbers(input).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
+        return roomNumbersToCreate(input).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
     };
     auto *dialog = new FormDialog(
         "catalogue_rooms_add", newRooms,
@@ -235,7 +235,7 @@ void openAddRoomsForm(const CompletionHandler &done)
     const auto showRoomCount = [dialog, roomCountLabel] {
         MultiAddRoomNoDto input;
         dialog->fields->writeAllTo(input);
-        const auto numbers = roomNumbers(input);
+        const auto numbers = roomNumbersToCreate(input);
         roomCountLabel->setText(
             numbers.isEmpty() ? QString()
                               : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
@@ -248,7 +248,7 @@ void openAddRoomsForm(const CompletionHandler &done)
 
 Action<RoomNoOthDto> createDeleteRoomsAction(const Catalogue::Page<RoomNoOthDto> *page, bool isSingleRoom)
 {
-    auto remove = Catalogue::deleteAction<RoomNoOthDto>(
+    auto remove = Catalogue::createDeleteAction<RoomNoOthDto>(
         [page](const RoomNoOthDto &, const Callback<> &done) { deleteRooms(page->selected(), done); },
         [page](const RoomNoOthDto &) {
             QStringList rooms;
@@ -264,7 +264,7 @@ Action<RoomNoOthDto> createDeleteRoomsAction(const Catalogue::Page<RoomNoOthDto>
     return remove;
 }
 
-Catalogue::Page<RoomNoOthDto>::Config createRoomConfig(const Catalogue::Page<RoomNoOthDto> *page)
+Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page<RoomNoOthDto> *page)
 {
     // A new room gets the building, the floor and the type of the displayed room, because it is often next to that
     // room.
@@ -298,20 +298,20 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomConfig(const Catalogue::Page<Roo
             .operationInfoPart = "roomNo"};
 }
 
-Catalogue::Page<RoomType>::Config createRoomTypeConfig(const Catalogue::Page<RoomType> *page)
+Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page<RoomType> *page)
 {
-    return {
-        .fetchCodes = Catalogue::serverCodeSource("roomType_code_yun"),
-        .fields = createRoomTypeFields(page),
-        .save = saveRoomType,
-        .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
-        .createRecord = Catalogue::newHotelRecord<RoomType>,
-        .sendsUnchanged = true,
-        .marksGroupCodes = false}; // room types belong to the hotel, not to the group
+    return {.fetchCodes = Catalogue::serverCodeSource("roomType_code_yun"),
+            .fields = createRoomTypeFields(page),
+            .save = saveRoomType,
+            .actions = {Catalogue::createDeleteAction<RoomType>(deleteRoomType,
+                                                                [](const RoomType &type) { return type.code; })},
+            .createRecord = Catalogue::newHotelRecord<RoomType>,
+            .savesUnchangedRecords = true,
+            .marksGroupCodes = false}; // room types belong to the hotel, not to the group
 }
 
 } // namespace
 
-CodePage *Catalogue::roomPage() { return new Page<RoomNoOthDto>(createRoomConfig); }
+CodePage *Catalogue::createRoomPage() { return new Page<RoomNoOthDto>(createRoomPageConfig); }
 
-CodePage *Catalogue::roomTypePage() { return new Page<RoomType>(createRoomTypeConfig); }
+CodePage *Catalogue::createRoomTypePage() { return new Page<RoomType>(createRoomTypePageConfig); }

@@ -1,21 +1,21 @@
 #include "screens/settings/sys_client.h"
 
-#include "screens/settings/code_view.h"
+#include "screens/settings/code_catalogue_view.h"
 #include "screens/settings/settings_tabs.h"
 
 SysClient::SysClient()
-    : TabScreen({{"catalogue_title", [] { return new CodeView; }},
+    : TabScreen({{"catalogue_title", [] { return new CodeCatalogueView; }},
                  {"settings_workstation", createWorkstationTab},
                  {"settings_options", createOptionsTab},
                  {"settings_printers", createBillPrintersTab},
-                 {"bills_set", createBillScenesTab},
+                 {"bills_set", createBillScreensTab},
                  {"settings_texts", createScreenTextsTab},
                  {"settings_translations", createTranslationsTab}})
 {}
 
 void SysClient::refresh()
 {
-    if (auto *codes = tabs->page<CodeView>())
+    if (auto *codes = tabs->page<CodeCatalogueView>())
         codes->refresh();
     else
         TabScreen::refresh();

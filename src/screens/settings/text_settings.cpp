@@ -10,7 +10,7 @@
 
 namespace {
 
-QList<GridColumn> createTextColumns()
+QList<GridColumn> createScreenTextColumns()
 {
     QList<GridColumn> columns{{"name", "ar_client_name", 140},
                               {"parentValue", "pa_node", 80},
@@ -21,7 +21,7 @@ QList<GridColumn> createTextColumns()
     return columns;
 }
 
-void openTextForm(const QVariant &row, const CompletionHandler &done)
+void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
 {
     QList<FormField> fields;
     const auto languages = LanguageUtil::getLocales();
@@ -65,7 +65,7 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
 }
 
 // Assigns the text to the group instead of the hotel.
-Lang toGroupText(Lang text)
+Lang assignToHotelGroup(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
     text.hotelId = 0;
@@ -76,7 +76,8 @@ const RecordStore<Lang> translationStore{
     .find =
         [](const Lang &record, const Callback<std::optional<Lang>> &current) {
             const auto handleRows = [=](const QVariantList &rows) {
-                current(rows.isEmpty() ? std::nullopt : std::optional(toGroupText(toRecord<Lang>(rows.first()))));
+                current(rows.isEmpty() ? std::nullopt
+                                       : std::optional(assignToHotelGroup(toRecord<Lang>(rows.first()))));
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
@@ -107,8 +108,8 @@ QWidget *createScreenTextsTab()
 {
     auto *searchField = new QLineEdit;
     return new ListScreen<>(
-        {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::listTexts()); },
-         .columns = createTextColumns(),
+        {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::listTranslationRows()); },
+         .columns = createScreenTextColumns(),
          .identity = "name",
          .search = {{"settings_find", searchField}},
          .arrangeRows =
@@ -119,7 +120,7 @@ QWidget *createScreenTextsTab()
           .icon = "edit",
           .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
           .permission = "sys_language!all",
-          .call = openTextForm}},
+          .call = openScreenTextForm}},
         "modify_label");
 }
 
@@ -130,16 +131,19 @@ QWidget *createTranslationsTab()
          .columns = {{"zhCn", "settings_zh_cn", 240}, {"zhTw", "settings_zh_tw", 240}, {"enUs", "settings_en_us", 300}},
          .search = {{.caption = "settings_find_zh",
                      .field = new QLineEdit,
-                     .condition = "a.zh_cn LIKE ?",
+                     .conditionTemplate = "a.zh_cn LIKE ?",
                      .searchesOnEdit = true}},
          .pageSize = 20},
         {{.caption = "add_label",
           .icon = "add",
-          .call = [](const QVariant &, const CompletionHandler &done) { openTranslationForm(toGroupText({}), done); }},
+          .call = [](const QVariant &,
+                     const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
-          .call = [](const QVariant &row,
-                     const CompletionHandler &done) { openTranslationForm(toGroupText(toRecord<Lang>(row)), done); }}},
+          .call =
+              [](const QVariant &row, const CompletionHandler &done) {
+                  openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
+              }}},
         "modify_label");
 }

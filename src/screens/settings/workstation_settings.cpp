@@ -18,16 +18,16 @@
 
 SuggestDataInput *createPrinterInput(const QStringList &otherNames)
 {
-    static constexpr CodeList printerList{.key = "name",
-                                          .descript = "",
-                                          .match = {"name"},
-                                          .columns = {{{"name", "ar_client_name", 260}}},
-                                          .acceptsUnlisted = true};
+    static constexpr CodeListDefinition printerList{.key = "name",
+                                                    .descript = "",
+                                                    .searchedFields = {"name"},
+                                                    .columns = {{{"name", "ar_client_name", 260}}},
+                                                    .acceptsUnlisted = true};
     return new SuggestDataInput(printerList, [otherNames] {
         QVariantList rows;
         for (const auto &name : QPrinterInfo::availablePrinterNames() + otherNames)
             rows << QVariantMap{{"name", name}};
-        return SuggestDatas(rows);
+        return SuggestedRecords(rows);
     });
 }
 
@@ -95,7 +95,7 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
     dialog->open(done);
 }
 
-Action<QVariant> createFolderAction(const char *caption, const char *icon, QString (*folder)())
+Action<QVariant> createOpenFolderAction(const char *caption, const char *icon, QString (*folder)())
 {
     return {.caption = caption, .icon = icon, .call = [folder](const QVariant &, const CompletionHandler &) {
                 QDir().mkpath(folder());
@@ -121,8 +121,8 @@ public:
                 .isEnabled = &QVariant::isValid,
                 .permission = "interface!para",
                 .call = openSettingForm},
-               createFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
-               createFolderAction("setting_printed", "print", PrinterUtil::printedFilesFolder)},
+               createOpenFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
+               createOpenFolderAction("setting_printed", "print", PrinterUtil::printedFilesFolder)},
               "modify_label")
         , workstationLabel(new QLabel)
     {

@@ -9,7 +9,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
-struct SuggestRows : Grid
+struct PreferredSizeGrid : Grid
 {
     QSize preferredSize; // the size if there is enough space; otherwise, the list is smaller
     QSize sizeHint() const override
@@ -18,19 +18,19 @@ struct SuggestRows : Grid
     }
 };
 
-SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
+SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent)
     : QFrame(parent)
     , list(list)
     , candidates(list)
-    , grid(new SuggestRows)
+    , grid(new PreferredSizeGrid)
     , emptyLabel(new QLabel(grid->viewport()))
     , btnOk(new QPushButton(this))
     , btnReverse(new QPushButton(this))
 {
     QList<GridColumn> columns;
-    if (list.multiple)
+    if (list.acceptsMultipleCodes)
         columns.append({{}, {}, 36, GridColumn::Select});
-    int width = list.multiple ? 36 : 0;
+    int width = list.acceptsMultipleCodes ? 36 : 0;
     for (const auto &column : list.columns) {
         if (!column.title)
             continue;
@@ -41,13 +41,13 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
         width += column.width;
     }
     grid->setColumns(columns);
-    grid->setTree(list.tree);
-    grid->setIdentity(list.key);
+    grid->setTreeMode(list.hasCategories);
+    grid->setRowIdentity(list.key);
     grid->setFrameShape(QFrame::NoFrame);
     grid->setContextMenuPolicy(Qt::NoContextMenu);
     grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     grid->preferredSize.setWidth(Theme::size(width + Theme::ScrollBar + 2));
-    if (list.multiple)
+    if (list.acceptsMultipleCodes)
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { handleClick(cell.row()); });
 
@@ -55,9 +55,9 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     setStyleClass(emptyLabel, "muted");
     setText(btnOk, "okLabel");
     setText(btnReverse, "inverse_choose");
-    if (!list.multiple)
+    if (!list.acceptsMultipleCodes)
         btnReverse->hide();
-    if (!list.multiple && !list.needsOkButton)
+    if (!list.acceptsMultipleCodes && !list.needsOkButton)
         btnOk->hide();
     connect(btnOk, &QPushButton::clicked, this, [this] {
         isSelectedByUser = true;
@@ -72,12 +72,12 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     const int edge = Theme::size(1), gap = Theme::size(Theme::Gap);
     Column layout{grid};
     layout->setContentsMargins(edge, edge, edge, edge);
-    if (list.controls) {
-        Row controls{list.controls(this), stretch};
+    if (list.createFilterControls) {
+        Row controls{list.createFilterControls(this), stretch};
         controls->setContentsMargins(gap, gap, gap, 0);
         layout->insertLayout(0, controls);
     }
-    if (list.multiple || list.needsOkButton) {
+    if (list.acceptsMultipleCodes || list.needsOkButton) {
         Row buttons{btnReverse, stretch, btnOk};
         buttons->setContentsMargins(gap, 0, gap, gap);
         layout->addLayout(buttons);
@@ -85,7 +85,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     layout.attachTo(this);
 }
 
-void SuggestDataGrid::setSuggestDatas(const CodeLookup &rows, bool newIsLoaded)
+void SuggestDataGrid::setSuggestedRecords(const CodeLookup &rows, bool newIsLoaded)
 {
     candidates = rows;
     isLoaded = newIsLoaded;
@@ -109,7 +109,7 @@ void SuggestDataGrid::showRows()
     btnReverse->setEnabled(!rows.isEmpty());
     // The list is high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
     const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
-    const bool hasCategories = list.tree && std::ranges::any_of(rows, isCategory);
+    const bool hasCategories = list.hasCategories && std::ranges::any_of(rows, isCategory);
     const int visibleLines = std::clamp(int(rows.size()) + (hasCategories ? 3 : 0), 1, 9);
     const auto heightOf = [this, border = 2](int visibleLines) {
         return grid->horizontalHeader()->sizeHint().height() +
@@ -122,30 +122,30 @@ void SuggestDataGrid::showRows()
                      (grid->verticalHeader()->defaultSectionSize() - emptyLabel->sizeHint().height()) / 2);
     // If the user has already selected a row, it stays selected when the rows are fetched again.
     if (!isSelectedByUser || selectedItems().isEmpty())
-        highlightMatch(text, isTyped);
+        highlightMatch(text, isUserTyping);
 }
 
 void SuggestDataGrid::highlightMatch(const QString &newText, bool newIsTyped)
 {
     text = newText;
-    isTyped = newIsTyped;
+    isUserTyping = newIsTyped;
     isSelectedByUser = false;
     grid->selectionModel()->clear();
     QVariantList rows = candidates.find(text, nullptr);
-    if (rows.isEmpty() && isTyped && !list.multiple)
-        rows = {candidates.suggest(text, filter)};
+    if (rows.isEmpty() && isUserTyping && !list.acceptsMultipleCodes)
+        rows = {candidates.findBestMatch(text, filter)};
     auto *records = grid->model();
-    if (list.tree && !isTyped)
+    if (list.hasCategories && !isUserTyping)
         for (int row = records->rowCount() - 1; row >= 0; --row)
             grid->expandItem(row, false);
     int firstMatch = -1;
     for (const auto &row : std::as_const(rows)) {
-        for (const auto &category : list.tree ? candidates.parentCategories(row) : QVariantList())
+        for (const auto &category : list.hasCategories ? candidates.parentCategories(row) : QVariantList())
             if (const int rowNumber = records->findRow(category); rowNumber >= 0)
                 grid->expandItem(rowNumber);
         if (const int rowNumber = records->findRow(row); rowNumber >= 0) {
             // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
-            if (!list.acceptsAnyText || !isTyped)
+            if (!list.acceptsAnyText || !isUserTyping)
                 grid->selectionModel()->select(records->index(rowNumber, 0),
                                                QItemSelectionModel::Select | QItemSelectionModel::Rows);
             firstMatch = firstMatch < 0 ? rowNumber : std::min(firstMatch, rowNumber);
@@ -164,17 +164,17 @@ QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems
 QVariant SuggestDataGrid::unconfirmedRow(const QString &code) const
 {
     const auto rows = selectedItems();
-    return isSelectedByUser && list.isForPosting && codesOf(list, rows) != code ? rows.value(0) : QVariant();
+    return isSelectedByUser && list.isForPosting && joinCodes(list, rows) != code ? rows.value(0) : QVariant();
 }
 
 void SuggestDataGrid::handleClick(int row)
 {
     isSelectedByUser = true;
-    if (list.tree && grid->model()->isBranch(row)) {
+    if (list.hasCategories && grid->model()->isBranch(row)) {
         if (!grid->wasCellControlClicked() && !list.needsOkButton)
             grid->expandItem(row, !grid->model()->isOpen(row));
         Q_EMIT categoryOpened();
-    } else if (!list.multiple && !list.needsOkButton) {
+    } else if (!list.acceptsMultipleCodes && !list.needsOkButton) {
         Q_EMIT selected();
     }
 }
@@ -188,28 +188,28 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
         // After an arrow key, Space no longer belongs to the typed text, but toggles the current row.
-        isTyped = isTyped && !list.multiple;
-        isSelectedByUser = isSelectedByUser || (!list.multiple && grid->model()->rowCount() > 0);
+        isUserTyping = isUserTyping && !list.acceptsMultipleCodes;
+        isSelectedByUser = isSelectedByUser || (!list.acceptsMultipleCodes && grid->model()->rowCount() > 0);
         if (list.acceptsAnyText && row >= 0 && selectedItems().isEmpty()) {
             grid->selectRow(row);
             return true;
         }
         break;
     case Qt::Key_Space:
-        if (!list.multiple || isTyped || row < 0)
+        if (!list.acceptsMultipleCodes || isUserTyping || row < 0)
             return false;
         isSelectedByUser = true;
         break;
     case Qt::Key_Left:
     case Qt::Key_Right:
-        if (!list.tree)
+        if (!list.hasCategories)
             return false;
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
         // On a category, Enter opens or closes it instead of accepting it. If the user has typed a text, Enter never
         // closes a category, because that may be open for the previous code.
-        if (!list.tree || list.needsOkButton || row < 0 || !grid->model()->isBranch(row))
+        if (!list.hasCategories || list.needsOkButton || row < 0 || !grid->model()->isBranch(row))
             return false;
         grid->expandItem(row, !isSelectedByUser || !grid->model()->isOpen(row));
         grid->doItemsLayout(); // lays out the new rows, so that scrollTo() can reveal them

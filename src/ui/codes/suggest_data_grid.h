@@ -1,10 +1,10 @@
 #pragma once
 
-#include "ui/codes/code_list.h"
+#include "ui/codes/code_list_definition.h"
 
 #include <QFrame>
 
-struct SuggestRows;
+struct PreferredSizeGrid;
 class QLabel;
 class QPushButton;
 
@@ -14,11 +14,11 @@ class SuggestDataGrid : public QFrame
     Q_OBJECT
 
 public:
-    explicit SuggestDataGrid(const CodeList &list, QWidget *parent = nullptr);
+    explicit SuggestDataGrid(const CodeListDefinition &list, QWidget *parent = nullptr);
 
     // Replaces the rows. If there are none, a message says so, unless `isLoaded` is false because the reply is still
     // pending.
-    void setSuggestDatas(const CodeLookup &candidates, bool isLoaded = true);
+    void setSuggestedRecords(const CodeLookup &candidates, bool isLoaded = true);
     // Highlights the record with this code. If the user is still typing the text (`isTyped`), a record that begins with
     // it is sufficient. Otherwise, closes all categories except that of the record.
     void highlightMatch(const QString &text, bool isTyped);
@@ -47,14 +47,14 @@ private:
     void showRows();
     void handleClick(int row);
 
-    const CodeList list;
+    const CodeListDefinition list;
     CodeLookup candidates;
     std::function<bool(const QVariant &)> filter;
-    SuggestRows *grid;
+    PreferredSizeGrid *grid;
     QLabel *emptyLabel;
     QPushButton *btnOk, *btnReverse;
     QString text;
     bool isLoaded = false;
-    bool isTyped = false;
+    bool isUserTyping = false;
     bool isSelectedByUser = false;
 };

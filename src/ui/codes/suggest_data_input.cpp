@@ -19,12 +19,12 @@ SuggestSource serverList(const QString &list, const QString &condition)
     return [=](const SuggestCallback &answer) { FCommonFacadeService::listBySyslistMeta({}, list, condition, answer); };
 }
 
-SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, QWidget *parent)
+SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource source, QWidget *parent)
     : DropField(
           new TranslateInput(list.hidesCode),
-          {.button = DropDownPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenTypingDisabled = false},
+          {.button = DropDownPolicy::Clears, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenTypingDisabled = false},
           parent)
-    , waitsForRecord(list.isServerSearch)
+    , holdsFocusUntilLoaded(list.isServerSearch)
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
     , source(std::move(source))
@@ -46,9 +46,9 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
         if (isDropDownOpen())
             fetchRows();
     });
-    followLanguage(this, [this] {
-        if (!items.isEmpty() && !isTyped)
-            textInput->setDescription(descriptionOf(this->list, items));
+    callOnLanguageChange(this, [this] {
+        if (!selectedRecords.isEmpty() && !isTyped)
+            textInput->setDescription(joinDescriptions(this->list, selectedRecords));
     });
 }
 
@@ -59,7 +59,7 @@ SuggestDataGrid *SuggestDataInput::panel()
     if (!grid) {
         grid = new SuggestDataGrid(list, this);
         grid->hide();
-        grid->setSuggestDatas(candidates, loadedForText.has_value());
+        grid->setSuggestedRecords(candidates, loadedForText.has_value());
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             acceptSelection();
             handleValuePicked();
@@ -74,7 +74,7 @@ void SuggestDataInput::setText(const QString &text)
 {
     // Records that come from the workstation may depend on other fields. If the code isn't among them, they may be
     // outdated.
-    const bool mayBeOutdated = source.rows && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
+    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
     if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !loadedForText && !requestedText)))
         fetchRows();
     finishValidation(false); // discards the typed text
@@ -83,15 +83,16 @@ void SuggestDataInput::setText(const QString &text)
     unknownCodes.clear();
     // If the rows in the list belong to another text, the record is looked up separately, and the list isn't changed.
     const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
-    showValue(text, (usesOtherRows ? CodeLookup(list, source.rows(text).rows) : candidates).find(text, &unknownCodes));
-    reportedValue = {text, items};
+    showValue(text,
+              (usesOtherRows ? CodeLookup(list, source.rowsForText(text).rows) : candidates).find(text, &unknownCodes));
+    reportedValue = {text, selectedRecords};
 }
 
-void SuggestDataInput::setItems(const QVariantList &rows)
+void SuggestDataInput::setSelectedItems(const QVariantList &rows)
 {
-    if (items == rows)
+    if (selectedRecords == rows)
         return;
-    items = rows;
+    selectedRecords = rows;
     Q_EMIT selectedItemChanged();
 }
 
@@ -108,20 +109,20 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
         if (edit->hasFocus())
             edit->selectAll();
     }
-    latestTranslation.discardPending();
-    textInput->setDescription(descriptionOf(list, rows));
+    latestTranslationRequest.discardPending();
+    textInput->setDescription(joinDescriptions(list, rows));
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
-        list.translate(text,
-                       {this, latestTranslation([this](const QString &name) { textInput->setDescription(name); })});
-    setItems(rows);
-    if (list.multiple || list.isForPosting)
+        list.translate(
+            text, {this, latestTranslationRequest([this](const QString &name) { textInput->setDescription(name); })});
+    setSelectedItems(rows);
+    if (list.acceptsMultipleCodes || list.isForPosting)
         resetListSelection();
     finishValidation(true);
 }
 
 QString SuggestDataInput::displayText(const QString &codes) const
 {
-    const auto descriptions = list.hidesCode ? descriptionOf(list, candidates.find(codes, nullptr)) : QString();
+    const auto descriptions = list.hidesCode ? joinDescriptions(list, candidates.find(codes, nullptr)) : QString();
     return descriptions.isEmpty() ? codes : descriptions;
 }
 
@@ -155,15 +156,15 @@ void SuggestDataInput::showInvalidCode(const QString &typed)
 
 void SuggestDataInput::notifyChanged()
 {
-    const Value newValue(text(), items);
+    const TextAndRecords newValue(text(), selectedRecords);
     if (newValue == reportedValue)
         return;
     reportedValue = newValue;
-    const ActionScope change({}, pendingChangeToken(this));
+    const ActionScope change({}, createSubmitDelayToken(this));
     Q_EMIT changed();
 }
 
-void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
+void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 {
     const bool areSame = loadedForText && candidates.rows() == rows.rows;
     loadedForText = requestedText.value_or(text());
@@ -171,7 +172,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
     if (!areSame) {
         candidates = CodeLookup(list, rows.rows);
         if (grid)
-            grid->setSuggestDatas(candidates);
+            grid->setSuggestedRecords(candidates);
     }
     updateListVisibility();
     if (isValidating) {
@@ -179,19 +180,19 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
             TypeAhead::discardQueuedInput();
             edit->setFocus(Qt::PopupFocusReason);
         }
-    } else if (!areSame && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.dependsOnText))
+    } else if (!areSame && !isTyped && !text().isEmpty() && (selectedRecords.isEmpty() || !source.dependsOnText))
         setText(text());
     inputPause.reset();
 }
 
-void SuggestDataInput::invalidateSuggestDatas()
+void SuggestDataInput::invalidateSuggestedRecords()
 {
     latestRequest.discardPending();
     finishFetching();
     loadedForText.reset();
     candidates = CodeLookup(list);
     if (grid)
-        grid->setSuggestDatas(candidates, false);
+        grid->setSuggestedRecords(candidates, false);
     if (isDropDownOpen() || isValidating) // a typed code is waiting for these records
         fetchRows();
 }
@@ -201,17 +202,17 @@ void SuggestDataInput::fetchRows()
     searchTimer.stop();
     areRowsOutdated = false;
     const auto searchText = text().trimmed(); // pasted text may contain blanks
-    if (source.rows)
+    if (source.rowsForText)
         // If the user hasn't typed anything, the list shows all records.
-        setSuggestDatas(source.rows(isTyped ? searchText : QString()));
+        setSuggestedRecords(source.rowsForText(isTyped ? searchText : QString()));
     if (!source.fetch)
         return;
     requestedText = text();
-    const auto handleReply = latestRequest([this](const std::optional<SuggestDatas> &rows) {
+    const auto handleReply = latestRequest([this](const std::optional<SuggestedRecords> &rows) {
         if (rows) {
-            setSuggestDatas(*rows);
+            setSuggestedRecords(*rows);
             // The server returns nothing if the search text is empty, so the list would be useless.
-            if (list.isServerSearch && !list.controls && text().isEmpty() && candidates.rows().isEmpty())
+            if (list.isServerSearch && !list.createFilterControls && text().isEmpty() && candidates.rows().isEmpty())
                 closeDropDown();
             return;
         }
@@ -237,7 +238,7 @@ void SuggestDataInput::fetchRows()
                                           }
                                           handleReply(std::nullopt);
                                       }});
-    source.fetch(searchText, {this, [handleReply](const SuggestDatas &rows) { handleReply(std::optional(rows)); }});
+    source.fetch(searchText, {this, [handleReply](const SuggestedRecords &rows) { handleReply(std::optional(rows)); }});
 }
 
 // Whether the loaded records belong to the current text.
@@ -304,7 +305,7 @@ void SuggestDataInput::commitText()
     inputPause.reset();
 }
 
-bool SuggestDataInput::keyPress(QKeyEvent *key)
+bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
 {
     // F1 opens the list, but on some screens it starts a search. So the Down key opens the list, too.
     if (key->key() == Qt::Key_Down && !isDropDownOpen()) {
@@ -318,7 +319,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     };
     const bool isNavigation = isDropDownOpen() && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool isTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
-    const bool leavesField = waitsForRecord && isTyped && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
+    const bool leavesField = holdsFocusUntilLoaded && isTyped && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
     // The records of a previous search are sufficient if they contain the typed code.
     const bool needsRecords =
         !hasCurrentRows() || (leavesField && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
@@ -353,23 +354,23 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     }
     const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
     // Until the rows for the typed text have arrived, Enter doesn't take a suggestion, only a complete code.
-    const bool hasSuggestion = isDropDownOpen() && !list.multiple && !list.acceptsAnyText && hasCurrentRows() &&
-                               !panel()->selectedItems().isEmpty();
+    const bool hasSuggestion = isDropDownOpen() && !list.acceptsMultipleCodes && !list.acceptsAnyText &&
+                               hasCurrentRows() && !panel()->selectedItems().isEmpty();
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
     // room whose number begins with it.
     const auto typedCode = text().trimmed();
     const bool mayBePartial = isTyped && hasSuggestion && !hasUserSelection && !candidates.find(typedCode).isValid();
-    if (mayBePartial && list.exists && lastExistenceCheck.first != typedCode) {
+    if (mayBePartial && list.checkCodeExists && lastExistenceCheck.first != typedCode) {
         inputPause = TypeAhead::pauseInput(this, *key);
-        list.exists(typedCode, {this, [this, typedCode](bool exists) {
-                                    lastExistenceCheck = {typedCode, exists};
-                                    inputPause.reset();
-                                }});
+        list.checkCodeExists(typedCode, {this, [this, typedCode](bool exists) {
+                                             lastExistenceCheck = {typedCode, exists};
+                                             inputPause.reset();
+                                         }});
         return true;
     }
     const bool isCompleteCode =
-        mayBePartial && (list.exists ? std::exchange(lastExistenceCheck, {}).second
-                                     : isKnownCode(list, typedCode, panel()->selectedItems().first()));
+        mayBePartial && (list.checkCodeExists ? std::exchange(lastExistenceCheck, {}).second
+                                              : isKnownCode(list, typedCode, panel()->selectedItems().first()));
     closeDropDown();
     if (hasUserSelection || (isTyped && hasSuggestion && !isCompleteCode))
         acceptSelection();
@@ -381,19 +382,19 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
 void SuggestDataInput::acceptSelection()
 {
     const auto rows = panel()->selectedItems();
-    if (rows.isEmpty() && !list.multiple)
+    if (rows.isEmpty() && !list.acceptsMultipleCodes)
         return commitText();
     // The previous value may contain disabled codes, which have no row in the list. They are preserved unless the user
     // has deleted them from the text.
     QStringList codes, typed;
-    if (list.multiple) {
+    if (list.acceptsMultipleCodes) {
         candidates.find(lastValidValue.first, &codes);
         candidates.find(text(), &typed);
         codes.removeIf([&](const QString &code) { return !typed.contains(code); });
     }
     unlistedCodes = codes.join(u',');
     if (!rows.isEmpty())
-        codes.prepend(codesOf(list, rows));
+        codes.prepend(joinCodes(list, rows));
     unknownCodes.clear();
     clearFieldError(this); // clears the error even if the user has selected the same code again
     showValue(codes.join(u','), rows);
@@ -408,7 +409,7 @@ bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
     const bool isValid = commitTypedCode();
     if (isValidating)
         inputPause = TypeAhead::pauseInput(this, command);
-    else if (!isValid && !focusInvalidField(this))
+    else if (!isValid && !focusFirstInvalidField(this))
         edit->setFocus(Qt::PopupFocusReason);
     return isValid && !isValidating;
 }
@@ -417,14 +418,14 @@ bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
 bool SuggestDataInput::commitTypedCode()
 {
     // Rows that the user has ticked are accepted even if they leave the field without Enter.
-    if (list.multiple && grid && grid->hasUserSelection())
+    if (list.acceptsMultipleCodes && grid && grid->hasUserSelection())
         acceptSelection();
     // The user has clicked a category, such as bank cards, or moved to a row without accepting it. They don't want the
     // previous code, such as cash, any more.
     if (const auto row = isTyped || !grid ? QVariant() : grid->unconfirmedRow(text()); row.isValid()) {
         const bool isCategory = !value(row, "children").toList().isEmpty();
         clearValue();
-        rejectAfterLeaving(this, descriptionOf(list, {row}) + ": " +
+        rejectAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
                                      Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
         return false;
     }
@@ -457,7 +458,7 @@ bool SuggestDataInput::commitTypedCode()
     if (const auto record = rows.isEmpty() && acceptsDescription ? candidates.findByDescription(typedText) : QVariant();
         record.isValid()) {
         rows = {record};
-        typedText = codesOf(list, rows);
+        typedText = joinCodes(list, rows);
         unknownCodes.clear();
     }
     if (list.acceptsAnyText)
@@ -475,10 +476,10 @@ bool SuggestDataInput::commitTypedCode()
     const bool mayBeCode = isNumber || !list.hidesCode || typedText.isEmpty();
     if (list.acceptsUnlisted && mayBeCode) {
         // Codes that are in the list get the same upper and lower case letters as there.
-        auto codes = list.multiple ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
+        auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
         for (auto &code : codes)
             if (const auto row = candidates.find(code.trimmed()); row.isValid())
-                code = codesOf(list, {row});
+                code = joinCodes(list, {row});
         unknownCodes.clear();
         showValue(codes.join(u','), rows);
         notifyChanged();
@@ -489,13 +490,13 @@ bool SuggestDataInput::commitTypedCode()
         finishValidation(revertsSilently);
     if (!rejected.isEmpty() && rows.isEmpty()) {
         // Restores the last valid code. Its records may have been fetched after it was set.
-        const auto [code, records] = list.isForPosting ? Value() : lastValidValue;
+        const auto [code, records] = list.isForPosting ? TextAndRecords() : lastValidValue;
         unknownCodes.clear();
         showValue(code, records.isEmpty() ? candidates.find(code, nullptr) : records);
         if (isDropDownOpen())
             updateSuggestions(); // shows the restored code in the list
     } else {
-        showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? codesOf(list, rows) : typedText, rows);
+        showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? joinCodes(list, rows) : typedText, rows);
     }
     notifyChanged();
     if (rejected.isEmpty() || revertsSilently)

@@ -11,11 +11,11 @@
 class SuggestCallback
 {
 public:
-    SuggestCallback(const QObject *owner, std::function<void(const SuggestDatas &)> handler)
+    SuggestCallback(const QObject *owner, std::function<void(const SuggestedRecords &)> handler)
         : context(owner)
         , handler(std::move(handler))
     {}
-    void operator()(const SuggestDatas &rows) const
+    void operator()(const SuggestedRecords &rows) const
     {
         if (context)
             handler(rows);
@@ -30,7 +30,7 @@ public:
 
 private:
     QPointer<const QObject> context;
-    std::function<void(const SuggestDatas &)> handler;
+    std::function<void(const SuggestedRecords &)> handler;
 };
 
 // The function from which a code field gets its records. It either returns them at once, or has a SuggestCallback as
@@ -41,12 +41,12 @@ class SuggestSource
 public:
     SuggestSource() = default;
     template <class F>
-    requires std::is_invocable_r_v<SuggestDatas, F> SuggestSource(F rows)
-        : rows([rows = std::move(rows)](const QString &) -> SuggestDatas { return rows(); })
+    requires std::is_invocable_r_v<SuggestedRecords, F> SuggestSource(F rows)
+        : rowsForText([rows = std::move(rows)](const QString &) -> SuggestedRecords { return rows(); })
     {}
     template <class F>
-    requires std::is_invocable_r_v<SuggestDatas, F, const QString &> SuggestSource(F rows)
-        : rows(std::move(rows))
+    requires std::is_invocable_r_v<SuggestedRecords, F, const QString &> SuggestSource(F rows)
+        : rowsForText(std::move(rows))
         , dependsOnText(true)
     {}
     template <class F>
@@ -61,7 +61,7 @@ public:
 
 private:
     friend class SuggestDataInput;
-    std::function<SuggestDatas(const QString &text)> rows;
+    std::function<SuggestedRecords(const QString &text)> rowsForText;
     std::function<void(const QString &text, const SuggestCallback &answer)> fetch;
     bool dependsOnText = false;
 };
@@ -78,24 +78,25 @@ SuggestSource serverList(const QString &list, const QString &condition = {});
 //     room = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &rooms) {
 //         FRoomFacadeService::listByRoomQuery(query(), rooms);
 //     });
-//     rate = new SuggestDataInput(SuggestRateCode);       // call rate->setSuggestDatas(rates) later
+//     rate = new SuggestDataInput(SuggestRateCode);       // call rate->setSuggestedRecords(rates) later
 //
 // If the typed text is itself a code, Enter accepts that code rather than the highlighted row. A code that isn't in the
 // list is rejected when the focus leaves the field, and the last valid code is restored, except in fields for money
-// (see CodeList::isForPosting). If the records are still being fetched, the code is validated when they arrive.
+// (see CodeListDefinition::isForPosting). If the records are still being fetched, the code is validated when they
+// arrive.
 class SuggestDataInput : public DropField
 {
     Q_OBJECT
     Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged USER true)
 
 public:
-    explicit SuggestDataInput(const CodeList &list, SuggestSource source = {}, QWidget *parent = nullptr);
+    explicit SuggestDataInput(const CodeListDefinition &list, SuggestSource source = {}, QWidget *parent = nullptr);
     ~SuggestDataInput() override;
 
     int delay = 0; // milliseconds between the last key press and the request to the server
     // Keeps the focus in this field until the record of the typed code has arrived, for example because the next field
     // depends on it. True by default if the server does the search.
-    bool waitsForRecord;
+    bool holdsFocusUntilLoaded;
     bool acceptsSingleMatch = false; // if the typed name matches only one record, accepts it even without Enter
     bool revertsSilently = false;    // restores the last valid code without a message
     std::function<void()> preOpenWndFunction;
@@ -115,15 +116,15 @@ public:
                !selectedItems().isEmpty() || !translate().isEmpty();
     }
 
-    void setSuggestDatas(const SuggestDatas &rows);
+    void setSuggestedRecords(const SuggestedRecords &rows);
     // Discards the records, because something that they depend on has changed. If the list is open, they are fetched
     // again at once, otherwise when they are needed.
-    void invalidateSuggestDatas();
+    void invalidateSuggestedRecords();
     QVariantList suggestDatas() const { return candidates.rows(); }
 
     // Returns the record whose code is in the field, even if the user hasn't finished typing.
     QVariant selectedItem() const { return selectedItems().value(0); }
-    QVariantList selectedItems() const { return isTyped ? candidates.find(text(), nullptr) : items; }
+    QVariantList selectedItems() const { return isTyped ? candidates.find(text(), nullptr) : selectedRecords; }
     template <IsRecord T>
     T selectedItem() const
     {
@@ -141,7 +142,7 @@ public:
     // validated() before saving.
     bool isValidationPending() const override
     {
-        return isValidating || (requestedText && !isTyped && !text().isEmpty() && items.isEmpty());
+        return isValidating || (requestedText && !isTyped && !text().isEmpty() && selectedRecords.isEmpty());
     }
     // Shows the error for the code `typed`. For codes that turn out to be invalid only when the user is already in
     // another field.
@@ -158,7 +159,7 @@ Q_SIGNALS:
 protected:
     QWidget *makePanel() override { return panel(); }
     void fillDropDown() override;
-    bool keyPress(QKeyEvent *key) override;
+    bool handleKeyPress(QKeyEvent *key) override;
     bool commitBeforeCommand(const QKeyEvent &command) override;
     void commitText() override;
     void clearValue() override;
@@ -177,22 +178,22 @@ private:
     void finishFetching();
     void resetListSelection();
     void showValue(const QString &text, const QVariantList &rows);
-    void setItems(const QVariantList &rows);
+    void setSelectedItems(const QVariantList &rows);
     void notifyChanged();
 
-    const CodeList list;
+    const CodeListDefinition list;
     const SuggestSource source;
     CodeLookup candidates;
     SuggestDataGrid *grid = nullptr;
     QTimer searchTimer;
-    StaleReplyFilter latestRequest, latestTranslation;
+    StaleReplyFilter latestRequest, latestTranslationRequest;
 
-    using Value = std::pair<QString, QVariantList>; // the text and the records of its codes
-    Value lastValidValue;                           // the value that is restored when a code is rejected
-    QString lastSearchText;                         // the text of the last search
-    std::optional<QString> requestedText{};         // the text of the pending request
-    std::optional<QString> loadedForText{};         // the text for which the records were fetched
-    QVariantList items;
+    using TextAndRecords = std::pair<QString, QVariantList>; // the text and the records of its codes
+    TextAndRecords lastValidValue;                           // the value that is restored when a code is rejected
+    QString lastSearchText;                                  // the text of the last search
+    std::optional<QString> requestedText{};                  // the text of the pending request
+    std::optional<QString> loadedForText{};                  // the text for which the records were fetched
+    QVariantList selectedRecords;
     QStringList unknownCodes;
     QString unlistedCodes;                       // codes that were in the field before, but aren't in the list any more
     std::pair<QString, bool> lastExistenceCheck; // an unlisted text, and whether the server knows the code
@@ -201,7 +202,7 @@ private:
     bool isValidating = false;                   // the typed code will be validated when its records arrive
     bool isCommittedByEnter = false;             // the user has pressed Enter, so a single match is accepted
     bool areRowsOutdated = false;                // the code tables have changed since the records were fetched
-    Value reportedValue;                         // the value when changed() was last emitted
+    TextAndRecords reportedValue;                // the value when changed() was last emitted
 };
 
 // A code of one of the hotel's catalogues.

@@ -21,7 +21,7 @@ namespace {
 Money amountFromField(const QVariant &row, const char *field)
 {
     Money amount;
-    convertTo(QMetaType::fromType<Money>(), &amount, value(row, field));
+    convertAndAssign(QMetaType::fromType<Money>(), &amount, value(row, field));
     return amount;
 }
 
@@ -33,7 +33,7 @@ struct FilterOption
 
 constexpr FilterOption roomStates[] = {
     {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
-constexpr FilterOption stationStates[] = {
+constexpr FilterOption workstationStates[] = {
     {"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
 
 // Creates the checkboxes of a filter. The list shows the rows whose state is checked.
@@ -195,7 +195,7 @@ QWidget *createRoomFilterFromNumber(SuggestDataGrid *panel)
 
 QWidget *createWorkstationFilter(SuggestDataGrid *panel)
 {
-    const auto stateBoxes = createCheckBoxes(stationStates);
+    const auto stateBoxes = createCheckBoxes(workstationStates);
     QList<QWidget *> controls;
     for (auto *box : stateBoxes) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {

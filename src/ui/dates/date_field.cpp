@@ -132,7 +132,7 @@ void MaskedDateField::setFormatString(const QString &format)
     setSelectedDate(date);
 }
 
-void MaskedDateField::setLabelFunction(const std::function<QString(const QDateTime &date)> &function)
+void MaskedDateField::setFormatFunction(const std::function<QString(const QDateTime &date)> &function)
 {
     const auto date = selectedDate();
     labelFunction = function;
@@ -148,7 +148,7 @@ void MaskedDateField::fillDropDown()
     showInPanel(selectedDate());
 }
 
-bool MaskedDateField::keyPress(QKeyEvent *event)
+bool MaskedDateField::handleKeyPress(QKeyEvent *event)
 {
     // The same key press may also press the default button of the dialog, so the date has to be accepted first.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
@@ -168,7 +168,7 @@ CalendarField::CalendarField(QWidget *parent, DropDownPolicy::Button button)
 
 QWidget *CalendarField::makePanel()
 {
-    calendarPad = makePad();
+    calendarPad = makeCalendarPad();
     connect(calendarPad, &CalendarPad::dayClicked, this, [this](QDate day) {
         applyUserValue(toDateTime(day));
         handleValuePicked();
@@ -191,7 +191,7 @@ QDateTime CalendarField::toDateTime(QDate day) const
     return date.isValid() && formatString().contains("JJ") ? dateTimeAt(day, date.time()) : day.startOfDay();
 }
 
-void DateField::followBizDate()
+void DateField::syncWithBusinessDate()
 {
     setSelectedDate(DateUtils::bizDate);
     bizDate = DateUtils::bizDate.addNotifier([this, lastBizDate = selectedDate()]() mutable {
@@ -217,7 +217,7 @@ RangeDateField::RangeDateField(QWidget *parent)
     autoSetFocus = false;
 }
 
-CalendarPad *RangeDateField::makePad()
+CalendarPad *RangeDateField::makeCalendarPad()
 {
     auto *rangePad = new RangeDatePad;
     connect(rangePad, &CalendarPad::dayClicked, this, [this](QDate day) {
@@ -243,7 +243,7 @@ QWidget *TimeField::makePanel()
 {
     clockPanel = new TimeChooser;
     connect(clockPanel, &TimeChooser::picked, this, [this](QTime time, bool done) {
-        applyUserValue(withTime(time));
+        applyUserValue(selectedDateWithTime(time));
         if (done)
             handleValuePicked();
     });
@@ -256,10 +256,10 @@ std::optional<QDateTime> TimeField::handlePanelKey(int key)
 {
     if (!clockPanel->handleKey(key))
         return {};
-    return withTime(clockPanel->time());
+    return selectedDateWithTime(clockPanel->time());
 }
 
-QDateTime TimeField::withTime(QTime time) const
+QDateTime TimeField::selectedDateWithTime(QTime time) const
 {
     const auto date = selectedDate();
     return dateTimeAt(date.isValid() ? date.date() : QDate::currentDate(), time);
@@ -280,4 +280,4 @@ DateField *makeBirthdayField()
     return field;
 }
 
-QWidget *makeDateFieldEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }
+QWidget *createDateCellEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }

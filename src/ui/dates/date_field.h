@@ -33,7 +33,7 @@ public:
     void setFormatString(const QString &format);
 
     // For fields that display or parse dates in their own way. The functions replace those that use the format string.
-    void setLabelFunction(const std::function<QString(const QDateTime &date)> &function);
+    void setFormatFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
     // Whether the user has typed only the first four digits. They may be the year, or a month and day without a year.
     bool isOnlyYearTyped() const;
@@ -44,7 +44,7 @@ Q_SIGNALS:
 protected:
     MaskedDateField(const QString &format, const DropDownPolicy &policy, QWidget *parent);
 
-    bool keyPress(QKeyEvent *event) override;
+    bool handleKeyPress(QKeyEvent *event) override;
     void fillDropDown() override;
     bool commitBeforeCommand(const QKeyEvent &) override { return commitTypedDate(false); }
     void commitText() override { commitTypedDate(true); }
@@ -77,7 +77,7 @@ class CalendarField : public MaskedDateField
 
 protected:
     explicit CalendarField(QWidget *parent, DropDownPolicy::Button button = DropDownPolicy::Toggles);
-    virtual CalendarPad *makePad() = 0;
+    virtual CalendarPad *makeCalendarPad() = 0;
     CalendarPad *calendarPad = nullptr;
 
     void showInPanel(const QDateTime &date) override { calendarPad->setSelectedDate(date.date()); }
@@ -104,14 +104,14 @@ public:
 
     // Shows the hotel's business date. When that changes, the field changes, too, unless the user has selected another
     // date.
-    void followBizDate();
+    void syncWithBusinessDate();
 
     // Parses a date. If a part of the text is blank or zero, such as the year, it is taken from `base`.
     static QDateTime stringToDate(const QDateTime &base, const QString &text, const QString &format);
     static QString dateToString(const QDateTime &date, const QString &format);
 
 protected:
-    CalendarPad *makePad() override { return new DatePad(this); }
+    CalendarPad *makeCalendarPad() override { return new DatePad(this); }
 
 private:
     QPropertyNotifier bizDate;
@@ -134,7 +134,7 @@ public:
     int days = 90;
 
 protected:
-    CalendarPad *makePad() override;
+    CalendarPad *makeCalendarPad() override;
     void fillDropDown() override;
 };
 
@@ -151,10 +151,10 @@ private:
     QWidget *makePanel() override;
     void showInPanel(const QDateTime &date) override;
     std::optional<QDateTime> handlePanelKey(int key) override;
-    QDateTime withTime(QTime time) const;
+    QDateTime selectedDateWithTime(QTime time) const;
 
     TimeChooser *clockPanel = nullptr;
 };
 
-// Creates the editor for a column of dates: {.field = "arr", .format = "YYYY-MM-DD", .editor = makeDateFieldEditor}
-QWidget *makeDateFieldEditor(QWidget *parent, const QVariant &row);
+// Creates the editor for a column of dates: {.field = "arr", .format = "YYYY-MM-DD", .editor = createDateCellEditor}
+QWidget *createDateCellEditor(QWidget *parent, const QVariant &row);

@@ -27,7 +27,7 @@ void LightDateInput::setSelectedDate(const QDateTime &date)
     const QDate previousDay = std::exchange(day, date.isValid() ? date.date() : QDate::currentDate());
     setFormatString(format);
     if (isDropDownOpen())
-        pad->setSelectedDate(day);
+        calendarPad->setSelectedDate(day);
     if (day != previousDay)
         Q_EMIT selectedDateChanged();
 }
@@ -43,21 +43,21 @@ void LightDateInput::applyUserValue(QDate newDay)
 
 QWidget *LightDateInput::makePanel()
 {
-    pad = new RangeDatePad;
-    connect(pad, &RangeDatePad::dayClicked, this, [this](QDate day) {
+    calendarPad = new RangeDatePad;
+    connect(calendarPad, &RangeDatePad::dayClicked, this, [this](QDate day) {
         applyUserValue(day);
         handleValuePicked();
     });
-    return pad;
+    return calendarPad;
 }
 
 void LightDateInput::fillDropDown()
 {
-    pad->setDayRange(startDate, days);
-    pad->setSelectedDate(day);
+    calendarPad->setDayRange(startDate, days);
+    calendarPad->setSelectedDate(day);
 }
 
-bool LightDateInput::keyPress(QKeyEvent *event)
+bool LightDateInput::handleKeyPress(QKeyEvent *event)
 {
     const auto text = event->text();
     const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
@@ -77,8 +77,8 @@ bool LightDateInput::keyPress(QKeyEvent *event)
         return isDropDownOpen();
     }
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-        return pad->handleKey(event->key());
-    applyUserValue(pad->selectedDate());
+        return calendarPad->handleKey(event->key());
+    applyUserValue(calendarPad->selectedDate());
     closeDropDown();
     focusNextPrevChild(true);
     return true;
@@ -209,7 +209,7 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         using Field = std::remove_pointer_t<decltype(field)>;
         connect(field, &Field::selectedDateChanged, this, &CDateInput::selectedDateChanged);
         connect(field, &DropField::changed, this, &CDateInput::changed);
-        connect(field, &DropField::committed, this, &CDateInput::committed);
+        connect(field, &DropField::editingFinished, this, &CDateInput::editingFinished);
     };
     fullDateField ? addField(fullDateField) : addField(lightDateInput);
 }

@@ -25,14 +25,14 @@ Q_SIGNALS:
 protected:
     QWidget *makePanel() override;
     void fillDropDown() override;
-    bool keyPress(QKeyEvent *event) override;
+    bool handleKeyPress(QKeyEvent *event) override;
 
 private:
     void applyUserValue(QDate day);
 
     QDate day = QDate::currentDate();
     QString format;
-    RangeDatePad *pad = nullptr;
+    RangeDatePad *calendarPad = nullptr;
 };
 
 // Creates a field for future dates. The user may omit the year: 1231 and 12-31 mean the next December 31.
@@ -113,7 +113,7 @@ public:
 Q_SIGNALS:
     void selectedDateChanged();
     void changed(); // emitted only if the user has changed the value
-    void committed();
+    void editingFinished();
 
 private:
     DropField *field() const { return fullDateField ? static_cast<DropField *>(fullDateField) : lightDateInput; }

@@ -178,7 +178,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
     return state;
 }
 
-TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &typed, bool isDone) const
+TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QString &typed, bool isDone) const
 {
     const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
     const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
@@ -193,7 +193,8 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
     if (startsWithPart(DateParts::Year) && withoutYear.hasMatch()) {
         const auto month = withoutYear.captured(1), day = withoutYear.captured(2);
         const bool isWhole = isDone && month.size() == 1 && day.size() == 1;
-        return applyText(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'), isDone);
+        return applyTypedText(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'),
+                              isDone);
     }
     auto state = before;
     // If a digit of the minutes was rejected, they are reset to 00 when the user begins to type a new hour.

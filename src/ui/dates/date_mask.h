@@ -14,7 +14,7 @@ public:
 
     const QString &format() const { return formatString; }
     // Returns an error message if the format is invalid, otherwise an empty text.
-    const QString &formatError() const { return formatProblem; }
+    const QString &invalidFormatMessage() const { return formatProblem; }
     bool hasPart(DateParts::Part part) const;
 
     QString blankText() const { return applyMask({}); }
@@ -32,7 +32,7 @@ public:
     // digit of a month, day or hour, the digit gets a leading zero: 5- becomes 05-. A last single digit after a
     // separator also gets one when the user has finished typing (`isDone`). An invalid character becomes a blank, and
     // the characters after it are ignored.
-    TextWithCaret applyText(const TextWithCaret &before, const QString &typed, bool isDone = false) const;
+    TextWithCaret applyTypedText(const TextWithCaret &before, const QString &typed, bool isDone = false) const;
 
 private:
     struct Segment

@@ -37,12 +37,12 @@ bool DatePadRules::isSelectable(QDate date) const
            !isInAnyRange(disabledRanges, date);
 }
 
-QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected)
+QList<DateTimeCell> monthCells(QDate month, const DatePadRules &rules, QDate selected)
 {
     const QDate first = firstOfMonth(month);
     const int daysBeforeFirst = weekdayColumn(first, rules.firstDayOfWeek);
     QDate date = first.addDays(-(daysBeforeFirst ? daysBeforeFirst : 7));
-    QList<DayCell> cells;
+    QList<DateTimeCell> cells;
     for (int i = 0; i < 42; ++i, date = date.addDays(1)) {
         const bool isInMonth = date.month() == month.month();
         cells.append({.text = QString::number(date.day()),
@@ -54,11 +54,11 @@ QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected
     return cells;
 }
 
-QList<DayCell> dayRangeCells(QDate start, int days, QDate selected)
+QList<DateTimeCell> dayRangeCells(QDate start, int days, QDate selected)
 {
-    QList<DayCell> cells;
+    QList<DateTimeCell> cells;
     for (int i = weekdayColumn(start, 0); i > 0; --i)
-        cells.append(DayCell{.enabled = false});
+        cells.append(DateTimeCell{.enabled = false});
     for (int i = 0; i < days; ++i) {
         const QDate date = start.addDays(i);
         const bool isFirstOfMonth = date.day() == 1;
@@ -86,9 +86,9 @@ QStringList weekdayHeaders(int firstDayOfWeek, const QStringList &dayNames)
 
 CalendarPad::CalendarPad(QWidget *parent)
     : QWidget(parent)
-    , grid(new DayGrid)
+    , grid(new DateTimeGrid)
 {
-    connect(grid, &DayGrid::cellClicked, this, [this](int cell) {
+    connect(grid, &DateTimeGrid::cellClicked, this, [this](int cell) {
         selectDay(grid->cells()[cell].date);
         updateCells();
         Q_EMIT dayClicked(selectedDay);
@@ -102,9 +102,9 @@ void CalendarPad::setSelectedDate(QDate date)
     updateCells();
 }
 
-void CalendarPad::setTexts(const QHash<QDate, DayText> &newTexts)
+void CalendarPad::setDayTexts(const QHash<QDate, DayText> &newTexts)
 {
-    texts = newTexts;
+    dayTexts = newTexts;
     updateCells();
 }
 
@@ -112,7 +112,7 @@ void CalendarPad::updateCells()
 {
     auto cells = makeCells();
     for (auto &cell : cells)
-        if (const auto found = texts.constFind(cell.date); cell.enabled && found != texts.constEnd()) {
+        if (const auto found = dayTexts.constFind(cell.date); cell.enabled && found != dayTexts.constEnd()) {
             cell.price = found->text;
             cell.priceColour = found->colour;
         }
@@ -140,7 +140,7 @@ bool CalendarPad::handleKey(int key)
 
 DatePad::DatePad(DatePadRules *rules, QWidget *parent)
     : CalendarPad(parent)
-    , rules(rules ? rules : &ownRules)
+    , rules(rules ? rules : &defaultRules)
     , title(new QLabel)
 {
     const auto makeArrowButton = [this](const char *picture, int months) {
@@ -164,7 +164,7 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
            {grid, 1}}
         .attachTo(this);
     showMonthOf({});
-    followLanguage(this, [this] { updateCells(); });
+    callOnLanguageChange(this, [this] { updateCells(); });
 }
 
 void DatePad::showMonthOf(QDate date)
@@ -195,7 +195,7 @@ void DatePad::selectDay(QDate date)
     CalendarPad::selectDay(date);
 }
 
-QList<DayCell> DatePad::makeCells() const
+QList<DateTimeCell> DatePad::makeCells() const
 {
     previousYearButton->setVisible(rules->yearNavigationEnabled);
     nextYearButton->setVisible(rules->yearNavigationEnabled);
@@ -232,7 +232,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
     : CalendarPad(parent)
 {
     Column{grid}.attachTo(this);
-    followLanguage(this, [this] {
+    callOnLanguageChange(this, [this] {
         grid->setHeaders(weekdayHeaders());
         updateCells();
     });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dates/day_grid.h"
+#include "ui/dates/date_time_grid.h"
 
 class QLabel;
 
@@ -37,10 +37,10 @@ struct DatePadRules
 
 // Returns the cells of a month's calendar page: always six weeks, including the last days of the previous month and the
 // first days of the next one.
-QList<DayCell> monthCells(QDate month, const DatePadRules &rules = {}, QDate selected = {});
+QList<DateTimeCell> monthCells(QDate month, const DatePadRules &rules = {}, QDate selected = {});
 // Returns the cells for a number of consecutive days. They begin with empty cells, so that the first day is in the
 // column of its weekday. The first day of each month shows the name of the month.
-QList<DayCell> dayRangeCells(QDate start, int days, QDate selected = {});
+QList<DateTimeCell> dayRangeCells(QDate start, int days, QDate selected = {});
 QStringList weekdayHeaders(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
 // A text that a calendar shows below the number of a day, such as a price.
@@ -61,8 +61,8 @@ public:
     void setSelectedDate(QDate date);
     // Sets the texts below the days, and removes all previous ones. They may include days of months that aren't
     // displayed yet:
-    //     month->setTexts({{day, {"10/20"}}});
-    void setTexts(const QHash<QDate, DayText> &texts);
+    //     month->setDayTexts({{day, {"10/20"}}});
+    void setDayTexts(const QHash<QDate, DayText> &texts);
     // Moves the selection if `key` is an arrow key. Returns false for keys that have no function in the calendar.
     virtual bool handleKey(int key);
 
@@ -71,16 +71,16 @@ Q_SIGNALS:
 
 protected:
     explicit CalendarPad(QWidget *parent);
-    virtual QList<DayCell> makeCells() const = 0;
+    virtual QList<DateTimeCell> makeCells() const = 0;
     virtual void showMonthOf(QDate) {}
     virtual void selectDay(QDate date) { selectedDay = date; } // called only when the user selects a day
     void updateCells();
 
-    DayGrid *grid;
+    DateTimeGrid *grid;
     QDate selectedDay;
 
 private:
-    QHash<QDate, DayText> texts;
+    QHash<QDate, DayText> dayTexts;
 };
 
 class DatePad : public CalendarPad
@@ -100,12 +100,12 @@ Q_SIGNALS:
     void monthChanged(); // emitted when another month is displayed
 
 protected:
-    QList<DayCell> makeCells() const override;
+    QList<DateTimeCell> makeCells() const override;
     void showMonthOf(QDate date) override;
     void selectDay(QDate date) override;
 
 private:
-    DatePadRules ownRules;
+    DatePadRules defaultRules;
     DatePadRules *const rules;
     QDate firstOfDisplayedMonth;
     QLabel *title;
@@ -124,7 +124,7 @@ public:
     QDate endDate() const { return start.addDays(days - 1); }
 
 protected:
-    QList<DayCell> makeCells() const override { return dayRangeCells(start, days, selectedDay); }
+    QList<DateTimeCell> makeCells() const override { return dayRangeCells(start, days, selectedDay); }
 
     QDate start = QDate::currentDate();
     int days = 90;

@@ -13,8 +13,8 @@ DateTimeInput::DateTimeInput(const QString &format, QWidget *parent)
 void DateTimeInput::setFormatString(const QString &format)
 {
     const DateMask mask(format);
-    if (!mask.formatError().isEmpty()) {
-        qWarning().noquote() << mask.formatError();
+    if (!mask.invalidFormatMessage().isEmpty()) {
+        qWarning().noquote() << mask.invalidFormatMessage();
         return;
     }
     if (format == dateMask.format())
@@ -35,7 +35,8 @@ QSize DateTimeInput::sizeHint() const
 
 TextWithCaret DateTimeInput::completeText(const TextWithCaret &state) const
 {
-    return continuesEntry(state) ? dateMask.applyText(entry.initialText, entry.typed, true) : state;
+    return continuesTyping(state) ? dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, true)
+                                  : state;
 }
 
 void DateTimeInput::completeTyping()
@@ -46,44 +47,44 @@ void DateTimeInput::completeTyping()
     lastTypedPosition = std::max(lastTypedPosition, completed.caret);
     if (completed.caret == completed.text.size()) // the next digit replaces the text from its beginning
         completed.caret = dateMask.editablePosition(0);
-    entry = {};
-    incompleteText = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
+    typedSequence = {};
+    textAfterRejectedDigit = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
     applyEdit(completed);
 }
 
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
-    const bool isContinuing = continuesEntry(state);
+    const bool isContinuing = continuesTyping(state);
     // Input methods may produce full-width digits.
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
     if (isContinuing && key.key() == Qt::Key_Backspace) {
         // Removes the character that the user has typed last. The digits that it had replaced aren't restored, but
         // become blanks.
-        entry.typed.chop(1);
-        auto &textBeforeEntry = entry.initialText.text;
-        for (int i = dateMask.applyText(entry.initialText, entry.typed).caret;
+        typedSequence.typed.chop(1);
+        auto &textBeforeEntry = typedSequence.initialText.text;
+        for (int i = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed).caret;
              i < textBeforeEntry.size() && dateMask.masks[i].accepts; ++i)
             textBeforeEntry[i] = dateMask.defaultCharacter;
     } else if (!text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()))) {
         if (!isContinuing)
-            entry = {.initialText = state};
-        entry.typed += text.front();
+            typedSequence = {.initialText = state};
+        typedSequence.typed += text.front();
     } else {
         // The key has no function here, such as Shift, which the user presses to type a colon.
         if (dateMask.applyKey(state, key.key()) == state)
             return state;
         const TextWithCaret completed{completeText(state).text, state.caret};
-        entry = {};
+        typedSequence = {};
         return dateMask.applyKey(completed, key.key());
     }
-    entry.editedText = dateMask.applyText(entry.initialText, entry.typed);
-    const bool isRejected = entry.editedText.caret == entry.editedText.text.size() &&
-                            entry.editedText.text.contains(dateMask.defaultCharacter);
-    if (isRejected && entry.initialText == incompleteText) {
-        entry.initialText.caret = dateMask.editablePosition(0);
-        entry.editedText = dateMask.applyText(entry.initialText, entry.typed);
+    typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
+    const bool isRejected = typedSequence.resultingText.caret == typedSequence.resultingText.text.size() &&
+                            typedSequence.resultingText.text.contains(dateMask.defaultCharacter);
+    if (isRejected && typedSequence.initialText == textAfterRejectedDigit) {
+        typedSequence.initialText.caret = dateMask.editablePosition(0);
+        typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }
-    return entry.editedText;
+    return typedSequence.resultingText;
 }
 
 void DateTimeInput::mousePressEvent(QMouseEvent *event)

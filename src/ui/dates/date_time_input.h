@@ -18,7 +18,7 @@ public:
 
     // Returns how much of the text the user has typed. The digits after that belong to the previous value.
     int typedLength() const { return lastTypedPosition; }
-    bool isTyping() const { return continuesEntry(currentText()); }
+    bool isTyping() const { return continuesTyping(currentText()); }
     // Returns what the text means if the user has finished typing. For example, they have typed 2027-1 over 2026-12-31.
     // The text is then 2027-12-31, because the old 2 still follows the 1, but January was meant.
     QString completedText() const { return completeText(currentText()).text; }
@@ -36,21 +36,21 @@ protected:
 private:
     // Characters that the user has typed one after another. If the text or the caret is changed in any other way, the
     // next character begins a new entry.
-    struct TypedEntry
+    struct TypedSequence
     {
         TextWithCaret initialText{};
         QString typed{};
-        TextWithCaret editedText{};
+        TextWithCaret resultingText{};
     };
-    bool continuesEntry(const TextWithCaret &state) const
+    bool continuesTyping(const TextWithCaret &state) const
     {
-        return !entry.typed.isEmpty() && entry.editedText == state;
+        return !typedSequence.typed.isEmpty() && typedSequence.resultingText == state;
     }
     TextWithCaret completeText(const TextWithCaret &state) const;
 
     DateMask dateMask;
-    TypedEntry entry;
+    TypedSequence typedSequence;
     // A text whose last digit was rejected; the user may type only that digit again, or the whole text.
-    TextWithCaret incompleteText;
+    TextWithCaret textAfterRejectedDigit;
     int lastTypedPosition = 0;
 };

@@ -12,10 +12,10 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
                                                  : rgb           ? QColor::fromRgb(*rgb)
                                                                  : QColor()};
     }
-    setTexts(texts);
+    setDayTexts(texts);
 }
 
-QList<DayCell> RPDatePad::makeCells() const
+QList<DateTimeCell> RPDatePad::makeCells() const
 {
     const int daysBeforeStart = start.dayOfWeek() % 7;
     auto cells = dayRangeCells(start.addDays(-daysBeforeStart), daysBeforeStart + actualDays(), selectedDay);

@@ -17,8 +17,8 @@ public:
     void addPriceToDatePad(const QList<RPVo> &texts);
     // Returns the number of days from the start to the end of the last week that is shown.
     int actualDays() const { return days + 6 - endDate().dayOfWeek() % 7; }
-    QDate lastDay() const { return start.addDays(actualDays() - 1); }
+    QDate lastDisplayedDay() const { return start.addDays(actualDays() - 1); }
 
 protected:
-    QList<DayCell> makeCells() const override;
+    QList<DateTimeCell> makeCells() const override;
 };

@@ -7,9 +7,9 @@
 namespace {
 constexpr int stepMinutes = 5;
 
-QList<DayCell> numberCells(int end, int step, const char *format, int selected)
+QList<DateTimeCell> numberCells(int end, int step, const char *format, int selected)
 {
-    QList<DayCell> cells;
+    QList<DateTimeCell> cells;
     for (int i = 0; i < end; i += step)
         cells.append({.text = QString::asprintf(format, i), .selected = i == selected, .shaded = step == 1 && i >= 12});
     return cells;
@@ -18,16 +18,16 @@ QList<DayCell> numberCells(int end, int step, const char *format, int selected)
 
 TimeChooser::TimeChooser(QWidget *parent)
     : QWidget(parent)
-    , hours(new DayGrid(6))
-    , minutes(new DayGrid(6))
+    , hoursGrid(new DateTimeGrid(6))
+    , minutesGrid(new DateTimeGrid(6))
 {
-    Column{{hours, 4}, {minutes, 2}}.attachTo(this);
+    Column{{hoursGrid, 4}, {minutesGrid, 2}}.attachTo(this);
     setTime({});
-    connect(hours, &DayGrid::cellClicked, this, [this](int hour) {
+    connect(hoursGrid, &DateTimeGrid::cellClicked, this, [this](int hour) {
         setTime({hour, selectedTime.isValid() ? selectedTime.minute() : 0});
         Q_EMIT picked(selectedTime, false);
     });
-    connect(minutes, &DayGrid::cellClicked, this, [this](int cell) {
+    connect(minutesGrid, &DateTimeGrid::cellClicked, this, [this](int cell) {
         setTime({selectedTime.isValid() ? selectedTime.hour() : 0, cell * stepMinutes});
         Q_EMIT picked(selectedTime, true);
     });
@@ -36,8 +36,8 @@ TimeChooser::TimeChooser(QWidget *parent)
 void TimeChooser::setTime(QTime time)
 {
     selectedTime = time;
-    hours->setCells(numberCells(24, 1, "%02d", time.hour()));
-    minutes->setCells(numberCells(60, stepMinutes, ":%02d", time.minute()));
+    hoursGrid->setCells(numberCells(24, 1, "%02d", time.hour()));
+    minutesGrid->setCells(numberCells(60, stepMinutes, ":%02d", time.minute()));
 }
 
 bool TimeChooser::handleKey(int key)

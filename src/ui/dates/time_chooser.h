@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dates/day_grid.h"
+#include "ui/dates/date_time_grid.h"
 
 #include <QTime>
 
@@ -24,6 +24,6 @@ Q_SIGNALS:
     void picked(QTime time, bool isComplete);
 
 private:
-    DayGrid *hours, *minutes;
+    DateTimeGrid *hoursGrid, *minutesGrid;
     QTime selectedTime;
 };

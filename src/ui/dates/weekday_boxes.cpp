@@ -12,13 +12,13 @@ WeekdayBoxes::WeekdayBoxes(QWidget *parent)
     Row row{noMargin};
     for (size_t day = 0; day < boxes.size(); ++day) {
         boxes[day] = new QCheckBox;
-        followLanguage(boxes[day], [box = boxes[day], day] { box->setText(weekdayHeaders()[int(day)]); });
+        callOnLanguageChange(boxes[day], [box = boxes[day], day] { box->setText(weekdayHeaders()[int(day)]); });
         connect(boxes[day], &QCheckBox::clicked, this, &WeekdayBoxes::changed);
         row->addWidget(boxes[day]);
     }
     row->setSpacing(Theme::size(6));
     row.attachTo(this);
-    setMinimumHeight(Theme::size(Theme::Control)); // the checkboxes are as high as the other fields of a form
+    setMinimumHeight(Theme::size(Theme::ControlHeight)); // the checkboxes are as high as the other fields of a form
     setFocusProxy(boxes[0]);
 }
 

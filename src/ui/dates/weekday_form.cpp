@@ -12,7 +12,7 @@
 
 const WeekdayForm::Options WeekdayForm::defaultOptions{};
 
-WeekdayForm::WeekdayForm(const Fields &fieldsOf, const Options &options)
+WeekdayForm::WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &options)
 {
     QList<FormField> formFields;
     for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
@@ -20,7 +20,7 @@ WeekdayForm::WeekdayForm(const Fields &fieldsOf, const Options &options)
         auto *dayNameWidget = options.hasBoxes ? static_cast<QWidget *>(line.box = new QCheckBox) : new QLabel;
         if (line.box)
             line.box->setChecked(true);
-        followLanguage(dayNameWidget, [dayNameWidget, day = line.day] {
+        callOnLanguageChange(dayNameWidget, [dayNameWidget, day = line.day] {
             dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(day));
         });
         line.date = new QLabel;
@@ -68,7 +68,7 @@ void WeekdayForm::keyPressEvent(QKeyEvent *event)
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isEnter || focusedIndex < 0 || focusedIndex + 1 == inputFields.size())
         QWidget::keyPressEvent(event);
-    else if (!focusInvalidField(inputFields[focusedIndex]))
+    else if (!focusFirstInvalidField(inputFields[focusedIndex]))
         inputFields[focusedIndex + 1]->setFocus(Qt::TabFocusReason);
 }
 
@@ -132,7 +132,7 @@ void WeekdayForm::showRecord(const QVariant &record)
 void WeekdayForm::copyToDaysBelow(qsizetype from)
 {
     for (const auto &name : std::as_const(dayRows[from].names))
-        if (focusInvalidField(fields->control(name)))
+        if (focusFirstInvalidField(fields->control(name)))
             return;
     for (auto below = from + 1; below < dayRows.size(); ++below)
         for (qsizetype i = 0; i < dayRows[from].names.size(); ++i)

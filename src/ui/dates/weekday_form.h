@@ -22,14 +22,14 @@ class WeekdayForm : public QWidget
     Q_OBJECT
 
 public:
-    using Fields = std::function<QList<FormField>(int day)>;
+    using DayFieldsFactory = std::function<QList<FormField>(int day)>;
     struct Options
     {
         int firstRowWeekday = 0; // the weekday of the first row; 0 is Sunday
         bool hasBoxes = true;    // without checkboxes, the fields of all days are saved
     };
     static const Options defaultOptions;
-    explicit WeekdayForm(const Fields &fieldsOf, const Options &options = defaultOptions);
+    explicit WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &options = defaultOptions);
 
     FieldTable *fields;
 

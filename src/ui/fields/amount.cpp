@@ -6,8 +6,8 @@
 
 namespace {
 
-// Returns an integer as a text with a decimal point: decimalText(1250, 2) is "12.50".
-QString decimalText(qint64 scaled, int decimals)
+// Returns an integer as a text with a decimal point: insertDecimalPoint(1250, 2) is "12.50".
+QString insertDecimalPoint(qint64 scaled, int decimals)
 {
     const QString digits =
         QString::number(scaled < 0 ? -quint64(scaled) : quint64(scaled)).rightJustified(decimals + 1, u'0');
@@ -45,7 +45,7 @@ QString formatAmount(const QString &text, const AmountFormat &format)
     const auto scaled = parseScaledDecimal(number, decimals);
     if (!scaled)
         return number; // the text is empty or "-", or the number is too large
-    QString result = decimalText(*scaled, decimals);
+    QString result = insertDecimalPoint(*scaled, decimals);
     while (!format.isMoney && result.contains(u'.') && (result.endsWith(u'0') || result.endsWith(u'.')))
         result.chop(1);
     return result;

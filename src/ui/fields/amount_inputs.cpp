@@ -132,13 +132,13 @@ void PercentageInput::setPercentMode(bool percent)
     update();
 }
 
-QString PercentageInput::share() const
+QString PercentageInput::ratio() const
 {
     const double typed = value();
     return text().isEmpty() ? QString() : Num(isPercent ? std::round(typed * 10) / 1000 : typed).toString();
 }
 
-void PercentageInput::setShare(const QString &share)
+void PercentageInput::setRatio(const QString &share)
 {
     setText(isPercent && !share.isEmpty() ? Num(std::round(share.toDouble() * 1000) / 10).toString() : share);
 }
@@ -196,7 +196,7 @@ void ResrvSuggestNumbericTextInput::commitText()
         Q_EMIT changed();
 }
 
-void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows, int current)
+void ResrvSuggestNumbericTextInput::setSuggestedRecords(const QVariantList &rows, int current)
 {
     list->setRows(rows);
     if (rows.isEmpty()) // there are no rows: for example, a guest who stays only during the day has no nightly rates
@@ -213,7 +213,7 @@ QWidget *ResrvSuggestNumbericTextInput::makePanel()
     return list;
 }
 
-bool ResrvSuggestNumbericTextInput::keyPress(QKeyEvent *event)
+bool ResrvSuggestNumbericTextInput::handleKeyPress(QKeyEvent *event)
 {
     if (!isDropDownOpen()) {
         if (event->key() != Qt::Key_Down) // besides F1, Down opens the list, because F1 starts a search on some screens

@@ -54,7 +54,7 @@ private:
 class OptionalAmountInput : public NumericTextinput
 {
     Q_OBJECT
-    Q_PROPERTY(QString limit READ enteredAmount WRITE setText NOTIFY valueChanged USER true)
+    Q_PROPERTY(QString enteredAmount READ enteredAmount WRITE setText NOTIFY valueChanged USER true)
 
 public:
     using NumericTextinput::NumericTextinput;
@@ -66,14 +66,14 @@ public:
 class PercentageInput : public NumericTextinput
 {
     Q_OBJECT
-    Q_PROPERTY(QString share READ share WRITE setShare NOTIFY valueChanged USER true)
+    Q_PROPERTY(QString ratio READ ratio WRITE setRatio NOTIFY valueChanged USER true)
 
 public:
     explicit PercentageInput(QWidget *parent = nullptr);
 
     // Returns the ratio as a text, such as "0.125"; empty if the field is empty.
-    QString share() const;
-    void setShare(const QString &share);
+    QString ratio() const;
+    void setRatio(const QString &share);
     // Chooses between percent and a plain number. The number in the field doesn't change, so its meaning does.
     void setPercentMode(bool percent);
     QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
@@ -90,7 +90,7 @@ private:
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &row);
 
 // A field for an amount, with a read-only list that opens below it. For example, a price with the rates of the single
-// days. The screen has to fill the list with setSuggestDatas().
+// days. The screen has to fill the list with setSuggestedRecords().
 class ResrvSuggestNumbericTextInput : public DropField
 {
     Q_OBJECT
@@ -106,14 +106,14 @@ public:
     void setValue(double value);
     void setFormat(const AmountFormat &format);
     // Sets the rows of the list and highlights the row with the index `current`.
-    void setSuggestDatas(const QVariantList &rows, int current = 0);
+    void setSuggestedRecords(const QVariantList &rows, int current = 0);
 
 Q_SIGNALS:
     void valueChanged();
 
 protected:
     QWidget *makePanel() override;
-    bool keyPress(QKeyEvent *event) override;
+    bool handleKeyPress(QKeyEvent *event) override;
     void commitText() override;
 
 private:

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "ui/theme/texts.h"
 
-ChoiceBox::Choices ChoiceBox::fromLanguageList(const char *textKey, const Choices &fallback)
+ChoiceBox::Choices ChoiceBox::choicesFromLanguageFile(const char *textKey, const Choices &fallback)
 {
     Choices choices;
     const auto items = Language::listItems(textKey);
@@ -28,7 +28,7 @@ ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
 {
     for (const auto &[value, text] : choices)
         addItem(text, value);
-    followLanguage(this, [this, choices] {
+    callOnLanguageChange(this, [this, choices] {
         for (int i = 0; i < choices.size(); ++i)
             setItemText(i, Language::text(choices[i].second));
     });

@@ -13,7 +13,7 @@ public:
     using Choices = QList<std::pair<QString, QString>>; // each value with the language key of its text
 
     // Returns the choices that the language files define for this text key. If there are none, returns `fallback`.
-    static Choices fromLanguageList(const char *textKey, const Choices &fallback);
+    static Choices choicesFromLanguageFile(const char *textKey, const Choices &fallback);
     // Returns the text that is shown for a value. If it isn't one of the choices, returns the value itself.
     static QString text(const Choices &choices, const QString &value);
 

@@ -23,7 +23,7 @@ DropField::DropField(QLineEdit *edit, const DropDownPolicy &policy, QWidget *par
     connect(edit, &QLineEdit::textChanged, this, &DropField::textChanged);
     button = edit->addAction(icon(policy.icon), QLineEdit::TrailingPosition);
     connect(button, &QAction::triggered, this, &DropField::handleButtonPress);
-    if (policy.button == DropDownPolicy::Empties) {
+    if (policy.button == DropDownPolicy::Clears) {
         const auto updateIcon = [this] { button->setIcon(icon(text().isEmpty() ? this->policy.icon : "close")); };
         connect(this, &DropField::textChanged, this, updateIcon);
         updateIcon();
@@ -100,7 +100,7 @@ void DropField::handleValuePicked()
 void DropField::handleButtonPress()
 {
     const bool gotFocus = std::exchange(isFocusedByMouse, false);
-    const bool isClearing = policy.button == DropDownPolicy::Empties && !text().isEmpty();
+    const bool isClearing = policy.button == DropDownPolicy::Clears && !text().isEmpty();
     if (isClearing)
         clearValue();
     if (isDropDownOpen() && policy.button != DropDownPolicy::Opens && !isClearing)
@@ -156,7 +156,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
             return true;
         }
         isHandlingKeyPress = true;
-        const bool isHandled = keyPress(key);
+        const bool isHandled = handleKeyPress(key);
         isHandlingKeyPress = false;
         return isHandled;
     }
@@ -184,9 +184,9 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
 
 namespace {
 
-struct MousePressBlocker : QObject
+struct NextMousePressBlocker : QObject
 {
-    explicit MousePressBlocker(QWidget *button)
+    explicit NextMousePressBlocker(QWidget *button)
         : QObject(button)
     {
         button->installEventFilter(this);
@@ -211,7 +211,7 @@ bool DropField::blockDefaultButtonIfInvalid(QWidget *pressed)
         commitBeforeCommand(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
         return false;
     closeDropDown();
-    new MousePressBlocker(pressed);
+    new NextMousePressBlocker(pressed);
     return true;
 }
 
@@ -219,8 +219,8 @@ void DropField::closeAndCommit()
 {
     closeDropDown();
     commitText();
-    const ActionScope change({}, pendingChangeToken(this));
-    Q_EMIT committed();
+    const ActionScope change({}, createSubmitDelayToken(this));
+    Q_EMIT editingFinished();
 }
 
 // Called for a key press in a line edit inside the panel, such as a filter. Keys that don't edit text are sent to the

@@ -7,9 +7,9 @@
 // How a field opens and closes the panel below it, such as a list or a calendar.
 struct DropDownPolicy
 {
-    // What a click on the button inside the field does. `Empties` clears the field if it has a value, and otherwise
+    // What a click on the button inside the field does. `Clears` clears the field if it has a value, and otherwise
     // opens or closes the panel.
-    enum Button { Toggles, Opens, Empties };
+    enum Button { Toggles, Opens, Clears };
 
     const char *icon = "down";
     Button button = Toggles;
@@ -63,7 +63,7 @@ Q_SIGNALS:
     void changed();
     // The user has moved to another field. Emitted even if the value hasn't changed, but not if the focus only moves to
     // another window or a menu.
-    void committed();
+    void editingFinished();
     void dropDownOpened();
     void dropDownClosed();
 
@@ -75,8 +75,8 @@ protected:
     virtual void fillDropDown() {}
     // Called for each key press before the line edit handles it, except for the keys that open and close the panel.
     // Return true to keep the key from the line edit.
-    virtual bool keyPress(QKeyEvent *) { return false; }
-    // Makes the typed text the value. Called when the user leaves the field, before committed() is emitted.
+    virtual bool handleKeyPress(QKeyEvent *) { return false; }
+    // Makes the typed text the value. Called when the user leaves the field, before editingFinished() is emitted.
     virtual void commitText() {}
     virtual void clearValue() {}
     // Called when the user has closed the panel with Esc, so that the selection in the panel can be reset.

@@ -27,14 +27,14 @@ QVariant SelectAllInput::inputMethodQuery(Qt::InputMethodQuery query) const
 void SelectAllInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
-    isClicked = false;
+    wasClickedSinceFocus = false;
     if (event->reason() == Qt::MouseFocusReason || event->reason() == Qt::OtherFocusReason)
         selectAll();
 }
 
 void SelectAllInput::keyPressEvent(QKeyEvent *event)
 {
-    isClicked = false;
+    wasClickedSinceFocus = false;
     QLineEdit::keyPressEvent(event);
 }
 
@@ -42,7 +42,7 @@ void SelectAllInput::mousePressEvent(QMouseEvent *event)
 {
     const bool isAllSelected = selectedText() == text();
     QLineEdit::mousePressEvent(event);
-    selectsAgainOnRelease = !std::exchange(isClicked, true) && isAllSelected;
+    selectsAgainOnRelease = !std::exchange(wasClickedSinceFocus, true) && isAllSelected;
 }
 
 // Selects the whole text again, because the mouse press has removed the selection.
@@ -113,7 +113,7 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
         setModified(false);
         Q_EMIT entered(isTyped);
-        const auto emitFieldLeft = [this, isTyped, token = isEdited ? pendingChangeToken(this) : nullptr] {
+        const auto emitFieldLeft = [this, isTyped, token = isEdited ? createSubmitDelayToken(this) : nullptr] {
             const ActionScope change({}, token);
             // The user may already be typing in the next field. A window that opens now must ignore these keys. So the
             // code in fieldLeft() still belongs to the user's earlier action.

@@ -30,7 +30,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
-    bool isClicked = false, selectsAgainOnRelease = false;
+    bool wasClickedSinceFocus = false, selectsAgainOnRelease = false;
 };
 
 // A line edit for a password. After a wrong password, the whole text is selected, so that the user can type the

@@ -10,13 +10,13 @@ SexButtonBar::SexButtonBar(QWidget *parent)
     connect(Language::instance(), &Language::textsChanged, this, &SexButtonBar::updateTexts);
 }
 
-void SexButtonBar::setRows(const QVariantList &newRows)
+void SexButtonBar::setCodeRows(const QVariantList &newRows)
 {
-    rows = newRows;
+    codeRows = newRows;
     updateTexts();
 }
 
-QString SexButtonBar::code() const { return value(rows.value(selectedIndex()), "code").toString(); }
+QString SexButtonBar::code() const { return value(codeRows.value(selectedIndex()), "code").toString(); }
 
 void SexButtonBar::setCode(const QString &code)
 {
@@ -24,8 +24,8 @@ void SexButtonBar::setCode(const QString &code)
     // sex of the previous guest.
     const auto indexOfCode = [this](const QString &code) {
         const auto matchingRow =
-            std::ranges::find_if(rows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
-        return matchingRow == rows.end() ? -1 : int(matchingRow - rows.begin());
+            std::ranges::find_if(codeRows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
+        return matchingRow == codeRows.end() ? -1 : int(matchingRow - codeRows.begin());
     };
     const int foundIndex = indexOfCode(code);
     const int selectedButton = foundIndex < 0 ? indexOfCode(fallbackCode) : foundIndex;
@@ -40,7 +40,7 @@ void SexButtonBar::updateTexts()
     // language files.
     static const QHash<QString, QString> textKeys{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};
     const bool usesTextKeys = !Language::locale().startsWith("zh") && !Language::locale().startsWith("en");
-    for (const auto &row : rows) {
+    for (const auto &row : codeRows) {
         const auto key = textKeys.value(value(row, "code").toString());
         names.append(usesTextKeys && !key.isEmpty() ? Language::text(key)
                                                     : localizedValue(row, "descript|descriptEn").toString());

@@ -12,7 +12,7 @@ class SexButtonBar : public ButtonBar
 
 public:
     explicit SexButtonBar(QWidget *parent = nullptr);
-    void setRows(const QVariantList &rows);
+    void setCodeRows(const QVariantList &rows);
 
     QString code() const;
     void setCode(const QString &code);
@@ -23,5 +23,5 @@ public:
 private:
     void updateTexts();
 
-    QVariantList rows;
+    QVariantList codeRows;
 };

@@ -12,7 +12,7 @@
 
 namespace {
 
-void requestCodeTableRebuild() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true"); }
+void scheduleCodeTableRebuild() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true"); }
 
 } // namespace
 
@@ -28,8 +28,8 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     openFolderButton->setFocusPolicy(Qt::NoFocus); // without focus, Enter presses OK instead of this button
     connect(openFolderButton, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
-    Column{"reset_cache_info", Row{openFolderButton, stretch}, resetPanel->okCancel([this] { confirm(); })}.attachTo(
-        resetPanel->content());
+    Column{"reset_cache_info", Row{openFolderButton, stretch}, resetPanel->createOkCancelButtons([this] { confirm(); })}
+        .attachTo(resetPanel->content());
     connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->open(nullptr, true); });
 }
 
@@ -39,7 +39,7 @@ void ResetCacheButton::confirm()
                    {this, [this](TheAlert::Button pressed) {
                         if (pressed != TheAlert::OK)
                             return;
-                        requestCodeTableRebuild();
+                        scheduleCodeTableRebuild();
                         resetPanel->close();
                         Q_EMIT logoutRequested();
                     }});
@@ -55,7 +55,7 @@ SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     connect(this, &QComboBox::activated, this, [this] {
         if (currentData() == Language::locale())
             return;
-        requestCodeTableRebuild();
+        scheduleCodeTableRebuild();
         LanguageUtil::changeLocale(currentData().toString());
     });
 }

@@ -64,13 +64,13 @@ QVariant Control::toControlValue(const QWidget *control, const QVariant &value)
 {
     const auto type = valueProperty(control).metaType();
     QVariant shown(type);
-    convertTo(type, shown.data(), value);
+    convertAndAssign(type, shown.data(), value);
     return shown;
 }
 
 void Control::writeValue(QWidget *control, const QVariant &value) { valueProperty(control).write(control, value); }
 
-const QLineEdit *Control::modifiedLineEdit(const QWidget *control)
+const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
 {
     auto lineEdits = control->findChildren<const QLineEdit *>();
     lineEdits << qobject_cast<const QLineEdit *>(control);

@@ -18,7 +18,7 @@ QString inputError(const QWidget *control);
 QVariant toControlValue(const QWidget *control, const QVariant &value);
 void writeValue(QWidget *control, const QVariant &value);
 // Returns the line edit in which the user has typed since the program last set its text, or null.
-const QLineEdit *modifiedLineEdit(const QWidget *control);
+const QLineEdit *findModifiedLineEdit(const QWidget *control);
 // Whether the record's field `name` has a type that can store the values of this control.
 bool canStoreValue(QVariant record, const QByteArray &name, const QWidget *control);
 // Calls `handler` when the user has changed the value and finished typing.
@@ -32,5 +32,5 @@ QAbstractItemView *tableOfCellEditor(const QWidget *field);
 // Makes a submit of the form wait for requests that a change of the field has triggered, such as a new price. Send them
 // in an ActionScope with the returned token. Requests that their replies trigger are included. A FieldTable does this
 // for its own fields.
-//     const ActionScope change({}, pendingChangeToken(field));
-[[nodiscard]] std::shared_ptr<void> pendingChangeToken(const QWidget *field);
+//     const ActionScope change({}, createSubmitDelayToken(field));
+[[nodiscard]] std::shared_ptr<void> createSubmitDelayToken(const QWidget *field);

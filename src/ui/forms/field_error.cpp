@@ -125,9 +125,10 @@ public:
     void show() { showMessageBeside(tip, field); }
 
     QString reason;
-    std::function<QString()> restore;
+    std::function<QString()> restoreFormerValue;
     const bool isAfterLeaving; // set by rejectAfterLeaving(): the text was rejected after the user had left the field
-    // focusInvalidField() has returned to the field; a more precise reason from the server may still replace this one.
+    // focusFirstInvalidField() has returned to the field; a more precise reason from the server may still replace this
+    // one.
     bool isFocusedAgain = false;
 
 public Q_SLOTS:
@@ -163,10 +164,10 @@ private:
 };
 
 // Removes the message of showFieldHint() when the user types or clicks in the field, or when the field is hidden.
-class FieldHint : public QObject
+class FieldHintRemover : public QObject
 {
 public:
-    FieldHint(QWidget *field, QWidget *tip)
+    FieldHintRemover(QWidget *field, QWidget *tip)
         : QObject(tip)
     {
         // The event filter is installed later. If it were installed while Qt is handling a key press, Qt would call the
@@ -249,7 +250,7 @@ void showFieldHint(QWidget *field, const QString &text)
     hintedField = field;
     lastHint = makeMessageLabel(field, text);
     showMessageBeside(lastHint, field);
-    new FieldHint(field, lastHint);
+    new FieldHintRemover(field, lastHint);
     QTimer::singleShot(5000, lastHint, &QObject::deleteLater);
 }
 
@@ -257,7 +258,7 @@ void rejectAfterLeaving(QWidget *field, const QString &reason, const std::functi
 {
     clearFieldError(field);
     showFieldHint(field, reason);
-    (new FieldError(field, reason, true))->restore = restore;
+    (new FieldError(field, reason, true))->restoreFormerValue = restore;
 }
 
 void markInvalid(QWidget *field, const QString &reason)
@@ -298,14 +299,14 @@ QString findInputError(QWidget *part)
     return field ? Control::inputError(field) : QString();
 }
 
-bool focusInvalidField(QWidget *part)
+bool focusFirstInvalidField(QWidget *part)
 {
     auto *field = findFieldWithError(part, fieldError);
     if (!field)
         return false;
     auto reason = fieldError(field);
     const auto *error = FieldError::of(field);
-    const auto restore = error ? error->restore : nullptr;
+    const auto restore = error ? error->restoreFormerValue : nullptr;
     if (findParentStep(field) && !field->isVisible())
         // This may show the record again, so `restore` is called afterwards.
         StepContainer::of(field)->showStepOf(field);

@@ -14,13 +14,13 @@ class QWidget;
 //     markInvalid        the field is left      the next field      the typed text, which is no number or time
 //
 // After rejectAfterLeaving() and markInvalid(), the user can go on with other fields. When they save,
-// focusInvalidField() moves the focus back to the invalid field.
+// focusFirstInvalidField() moves the focus back to the invalid field.
 
 // `reason` is a text or its language key. It is shown until the value changes. Always returns false, so that a
 // validation function can end with `return rejectField(...)`.
 bool rejectField(QWidget *field, const QString &reason);
-// `restore` is for a field that was emptied because its text was invalid. It is called when focusInvalidField() returns
-// to the field. It restores the former value and returns the message to show.
+// `restore` is for a field that was emptied because its text was invalid. It is called when focusFirstInvalidField()
+// returns to the field. It restores the former value and returns the message to show.
 void rejectAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
 void markInvalid(QWidget *field, const QString &reason);
 void clearFieldError(QWidget *field);
@@ -35,7 +35,7 @@ QString fieldError(const QWidget *field);
 // Focuses the first invalid field in this part of a screen; returns false if there is none. A field that was emptied or
 // restored by rejectAfterLeaving() is focused only once; the next save accepts its value. Invalid text is reported on
 // every save.
-bool focusInvalidField(QWidget *part);
+bool focusFirstInvalidField(QWidget *part);
 // Returns the error of the first invalid number or time in this part of a screen; empty if there is none. Used when the
 // user leaves the screen without saving.
 QString findInputError(QWidget *part);

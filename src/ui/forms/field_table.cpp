@@ -38,7 +38,7 @@ bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
 }
 
 // Returns the date field with the control's calendar, or null.
-DateField *dateFieldOf(QWidget *control)
+DateField *findDateField(QWidget *control)
 {
     auto *input = qobject_cast<CDateInput *>(control);
     return input ? input->fullDateField : qobject_cast<DateField *>(control);
@@ -119,7 +119,7 @@ std::function<QString(const QVariant &)> required(const char *reason, std::funct
 
 bool FieldTable::Row::isExcluded() const
 {
-    return (rules.isShown && control->isHidden()) || (lineCheckBox && !lineCheckBox->isChecked());
+    return (rules.isShown && control->isHidden()) || (enablingCheckBox && !enablingCheckBox->isChecked());
 }
 
 QList<QPointer<FieldTable>> FieldTable::allTables;
@@ -146,7 +146,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         if (!row.rules.isBesidePreviousField)
             checkBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
         if (checkBox && checkBox->isCheckable()) {
-            row.lineCheckBox = checkBox;
+            row.enablingCheckBox = checkBox;
             const auto updateLock = [control = row.control](bool ticked) { setLocked(control, "unticked", !ticked); };
             connect(checkBox, &QAbstractButton::toggled, row.control, updateLock);
             updateLock(checkBox->isChecked());
@@ -180,7 +180,7 @@ QString FieldTable::errorOf(const Row &field) const
     if (code && current != field.shownValue && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknownCodeError);
     const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
-    const auto *calendar = dateTime ? dateTime->ddf : dateFieldOf(field.control);
+    const auto *calendar = dateTime ? dateTime->ddf : findDateField(field.control);
     const int year = calendar && current != field.shownValue ? current.toDate().year() : 0;
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
@@ -193,9 +193,9 @@ void FieldTable::limitCalendars()
 {
     for (const auto &row : rows) {
         const auto &begin = row.rules.rangeBegin;
-        if (auto *calendar = begin.field ? dateFieldOf(row.control) : nullptr)
+        if (auto *calendar = begin.field ? findDateField(row.control) : nullptr)
             calendar->selectableRange.rangeStart = value(begin.field).toDate();
-        if (auto *calendar = begin.disablesDaysAfterEnd ? dateFieldOf(control(begin.field)) : nullptr)
+        if (auto *calendar = begin.disablesDaysAfterEnd ? findDateField(control(begin.field)) : nullptr)
             calendar->selectableRange.rangeEnd = value(row.name).toDate();
     }
 }
@@ -377,8 +377,8 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
     const auto newStoredValue = ::value(record, row.name);
     // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
     // has to stay.
-    const auto *line = Control::modifiedLineEdit(row.control);
-    const bool appears = std::exchange(row.wasExcluded, row.isExcluded()) && !row.isExcluded();
+    const auto *line = Control::findModifiedLineEdit(row.control);
+    const bool appears = std::exchange(row.wasExcludedWhenShown, row.isExcluded()) && !row.isExcluded();
     if (newStoredValue == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
     // The user is still typing in this field, so its text stays. Dates are always treated in this way, because the
@@ -438,7 +438,7 @@ void FieldTable::collectEdits(FormEdits &typed)
     for (auto &row : rows) {
         const auto *checkBox = qobject_cast<const QAbstractButton *>(row.control);
         if (row.caption || checkBox)
-            caption = row.caption ? captionText(row.caption) : checkBox->text();
+            caption = row.caption ? captionWithoutColon(row.caption) : checkBox->text();
         if (!isWrittenToRecord(row))
             continue;
         const auto current = Control::currentValue(row.control);
@@ -483,7 +483,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && errorOf(other).isEmpty())
             clearValueError(other.control);
-    const ActionScope change({}, pendingChangeToken(row.control));
+    const ActionScope change({}, createSubmitDelayToken(row.control));
     const QScopedValueRollback whileHandling(isHandlingEdit, true);
     if (row.rules.onEdited)
         runCatchingErrors(row.rules.onEdited);
@@ -541,7 +541,7 @@ bool FieldTable::validate()
         if (auto *steps = StepContainer::of(row.control); steps && !row.control->isVisible())
             steps->showStepOf(row.control);
         // If the field is empty because its text was rejected earlier, that error is shown instead of `reason`.
-        return !focusInvalidField(row.control) && rejectField(row.control, reason);
+        return !focusFirstInvalidField(row.control) && rejectField(row.control, reason);
     }
     return true;
 }

@@ -194,7 +194,7 @@ public:
     // Writes the edited fields into `record`. For screens that update their record while the user types; other forms
     // use submit().
     template <class T>
-    void writeTo(T &record)
+    void writeEditsTo(T &record)
     {
         auto row = QVariant::fromValue(record);
         if (writeEdits(row))
@@ -217,7 +217,7 @@ public:
     }
     // Writes only the field `name` into `record`, while the user is still editing other fields.
     template <class T>
-    void writeTo(T &record, const QByteArray &name)
+    void writeEditsTo(T &record, const QByteArray &name)
     {
         auto row = QVariant::fromValue(record);
         if (setValue(row, name, value(name)))
@@ -260,9 +260,9 @@ private:
         QVariant reportedValue{};     // the value for which `onEdited` was called last
         QVariantList selectedItems{}; // the records of the code in the field
         bool isEdited = false;
-        bool wasExcluded = false;                      // isExcluded() at the time when the record was shown
-        bool isStorageChecked = false;                 // the program has checked that the record can store the value
-        const QAbstractButton *lineCheckBox = nullptr; // the checkbox that enables this row
+        bool wasExcludedWhenShown = false; // isExcluded() at the time when the record was shown
+        bool isStorageChecked = false;     // the program has checked that the record can store the value
+        const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this row
         bool isExcluded() const;
     };
     void showRecord(const QVariant &record, bool onlyChanges = false);

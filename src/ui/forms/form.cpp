@@ -44,7 +44,7 @@ QLayoutItem *FormLayout::takeAt(int index)
 
 int FormLayout::pairsInRow() const
 {
-    return int(std::count_if(pairs.begin(), pairs.end(), [this](const Pair &pair) { return pair.row == row; }));
+    return int(std::count_if(pairs.begin(), pairs.end(), [this](const Pair &pair) { return pair.row == currentRow; }));
 }
 
 void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
@@ -54,7 +54,7 @@ void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
         addItem(new QWidgetItem(widget));
         return items.last();
     };
-    Pair pair{nullptr, nullptr, row, pairsInRow()};
+    Pair pair{nullptr, nullptr, currentRow, pairsInRow()};
     if (caption)
         pair.caption = add(caption);
     if (field) {
@@ -68,10 +68,10 @@ void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
     invalidate();
 }
 
-FormLayout::Widths FormLayout::widths(int width) const
+FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
 {
     const auto scaled = [](double points) { return Theme::size(points); };
-    Widths result;
+    ColumnWidths result;
     QList<int> fullCaptionWidths; // the widths that the captions need to be shown in full
     for (const auto &pair : pairs) {
         if (!pair.caption)
@@ -137,7 +137,7 @@ FormLayout::Widths FormLayout::widths(int width) const
 
 int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
 {
-    const auto [captionWidths, fieldWidths, gap] = widths(rect.width());
+    const auto [captionWidths, fieldWidths, gap] = calculateColumnWidths(rect.width());
     const int left = rect.x() + Theme::size(measures.paddingLeft);
     int y = rect.y() + Theme::size(measures.paddingTop);
     for (qsizetype first = 0, end = 0; first < pairs.size(); first = end) {
@@ -193,9 +193,9 @@ int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
 
 QSize FormLayout::sizeHint() const
 {
-    const auto [captionWidths, fieldWidths, gap] = widths(0);
-    // Must be rounded in the same way as in widths(). Otherwise, the captions may be one pixel too narrow, and be
-    // shortened with "…".
+    const auto [captionWidths, fieldWidths, gap] = calculateColumnWidths(0);
+    // Must be rounded in the same way as in calculateColumnWidths(). Otherwise, the captions may be one pixel too
+    // narrow, and be shortened with "…".
     const int horizontalPadding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     int width = horizontalPadding;
     for (int i = 0; i < fieldWidths.size(); ++i)

@@ -34,7 +34,7 @@ public:
     // Adds a caption and its field, or a layout with several `fields`; the other argument is null. Without a caption,
     // the pair takes a whole row.
     void addPair(QWidget *caption, QWidget *field, QLayout *fields);
-    void endRow() { ++row; }
+    void endRow() { ++currentRow; }
     int pairsInRow() const;
 
     QSize sizeHint() const override;
@@ -54,16 +54,16 @@ private:
         QLayoutItem *caption, *field;
         int row, column;
     };
-    struct Widths
+    struct ColumnWidths
     {
         QList<int> captions, fields; // one width for each column
         int gap = 0;
     };
 
-    Widths widths(int width) const;
+    ColumnWidths calculateColumnWidths(int width) const;
     int arrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;
     QList<Pair> pairs;
-    int row = 0;
+    int currentRow = 0;
 };

@@ -15,14 +15,14 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     : AbstractWnd(titleKey)
     , fields(new FieldTable(this, fields))
 {
-    const auto okCancelRow = okCancel([this, ok] {
+    const auto okCancelRow = createOkCancelButtons([this, ok] {
         FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) { send(typed, ok); }});
     });
     buttons = static_cast<QBoxLayout *>(okCancelRow.layout);
     new UnsavedChanges(
-        this,
-        {.isModified = [this] { return !isDiscarded && this->fields->countModified() >= minEditsToConfirmDiscard; },
-         .discard = [this] { isDiscarded = true; }});
+        this, {.isModified =
+                   [this] { return !areEditsDiscarded && this->fields->countModified() >= minEditsToConfirmDiscard; },
+               .discard = [this] { areEditsDiscarded = true; }});
     Column{this->fields->dialogForm(pairsALine), okCancelRow}.attachTo(content());
 }
 
@@ -42,7 +42,7 @@ void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
         [this, inputPause](const Fault &fault) {
             TypeAhead::discardQueuedInput();
             inputPause->reset();
-            handleFailure(fault);
+            handleSaveFailure(fault);
         });
     const ActionScope actionScope(done.failureCallback());
     ok(typed, done);
@@ -56,7 +56,7 @@ void FormDialog::handleCloseRequest()
                                         }});
 }
 
-void FormDialog::handleFailure(Fault fault)
+void FormDialog::handleSaveFailure(Fault fault)
 {
     if (!fault.retry) {
         if (isNew && PendingRequest::isOutcomeUnknown(fault))
@@ -65,7 +65,7 @@ void FormDialog::handleFailure(Fault fault)
             fault.retry = {this, [this] { closeAndReportFailure(); }};
     }
     showFault(fault, {this, [this, fault] { shownFault = fault; }});
-    if (PendingRequest::isDuplicateAlreadySent(fault))
+    if (PendingRequest::isAlreadySentDuplicateFault(fault))
         closeAndReportFailure();
 }
 

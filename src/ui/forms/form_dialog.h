@@ -82,12 +82,12 @@ private:
     }
     void send(const FormEdits &typed, const OkHandler &ok);
     void handleCloseRequest() override;
-    void handleFailure(Fault fault);
+    void handleSaveFailure(Fault fault);
     void closeAndReportFailure();
 
     QBoxLayout *buttons = nullptr;
     Callback<Fault> failureCallback;
     std::optional<Fault> shownFault; // the last failed save; the data behind the dialog may be outdated
-    bool isDiscarded = false;
+    bool areEditsDiscarded = false;
     bool isNew = true; // saving a new record twice would create a duplicate
 };

@@ -182,7 +182,7 @@ void setTabOrderByLayout(QWidget *widget)
         QWidget::setTabOrder(fields[i - 1], fields[i]);
 }
 
-QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
+QWidget *findNextField(const QWidget *area, QWidget *from, bool forward)
 {
     const auto isField = [area](const QWidget *widget) {
         return area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
@@ -206,11 +206,11 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
     return nullptr;
 }
 
-QWidget *nextInputField(const QWidget *area, QWidget *from)
+QWidget *findNextInputField(const QWidget *area, QWidget *from)
 {
-    auto *first = nextField(area, from), *field = first;
+    auto *first = findNextField(area, from), *field = first;
     while (qobject_cast<QAbstractButton *>(field))
-        if ((field = nextField(area, field)) == first)
+        if ((field = findNextField(area, field)) == first)
             return nullptr;
     return field;
 }
@@ -239,7 +239,7 @@ void focusNextField(QWidget *area, bool forward)
     if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
         if (auto *container = OCContainer::containerOf(from); container && isUsable(container))
             return container->moveFocusToContainer();
-    if (auto *field = nextField(area, from ? from : area, forward))
+    if (auto *field = findNextField(area, from ? from : area, forward))
         field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
 

@@ -111,9 +111,9 @@ QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent = nullptr);
 void setTabOrderByLayout(QWidget *widget);
 // Returns the field that Tab focuses after `from`, or Shift+Tab if `forward` is false. Only fields inside `area` count;
 // the first one follows the last one. Null if there are no fields.
-QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
-// Like nextField(), but skips buttons.
-QWidget *nextInputField(const QWidget *area, QWidget *from);
+QWidget *findNextField(const QWidget *area, QWidget *from, bool forward = true);
+// Like findNextField(), but skips buttons.
+QWidget *findNextInputField(const QWidget *area, QWidget *from);
 // Selects the whole text of the field, as if the user had moved there with Tab.
 void selectWholeText(QWidget *field);
 // Focuses the next field inside `area`, or the previous one. For widgets in which Tab must not leave the area. Qt's own

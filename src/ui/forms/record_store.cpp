@@ -10,12 +10,13 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
         auto action = ActionScope::current();
         // Marks the outcome as unknown only for new records. An existing record can be saved again without harm, but a
         // new one might be created twice.
-        if (action.failed && store.isNew(typed.original))
-            action.failed = {UserManager::sessionContext(), [form, failed = action.failed](const Fault &fault) {
-                                 if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))
-                                     form->markOutcomeUnknown();
-                                 failed(fault);
-                             }};
+        if (action.failureCallback && store.isNew(typed.original))
+            action.failureCallback = {UserManager::sessionContext(),
+                                      [form, failed = action.failureCallback](const Fault &fault) {
+                                          if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))
+                                              form->markOutcomeUnknown();
+                                          failed(fault);
+                                      }};
         const ActionScope actionScope(action);
         store.save(typed, saved);
     };
@@ -34,9 +35,9 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
                 if (edit.form && edit.name == store.key)
                     rejectField(edit.form->control(edit.name), QString::fromLatin1(store.duplicateError));
         };
-        return find(typed.record, {UserManager::sessionContext(), inCallContext(checkDuplicate)});
+        return find(typed.record, {UserManager::sessionContext(), bindToCallContext(checkDuplicate)});
     }
-    if (typed.edits.isEmpty() && !sendsUnchanged) {
+    if (typed.edits.isEmpty() && !savesUnchangedRecords) {
         if (unchangedMessage)
             TheAlert::show(Language::text(unchangedMessage));
         return saved(typed.original);
@@ -64,12 +65,12 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
     const auto handleCurrentRecord = [store = *this, then](const QVariant &current) {
         current.isValid() ? then(current) : store.reportDeleted();
     };
-    find(row, {UserManager::sessionContext(), inCallContext(handleCurrentRecord)});
+    find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
 
 void UntypedRecordStore::send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved) const
 {
-    if (record == current && !sendsUnchanged)
+    if (record == current && !savesUnchangedRecords)
         saved(current);
     else
         change(record, current, saved);

@@ -16,7 +16,7 @@ struct UntypedRecordStore
     std::function<bool(const QVariant &record)> isNew{};
     QByteArray key = "id";
     const char *duplicateError = nullptr, *deletedError = "record_gone", *unchangedMessage = nullptr;
-    bool sendsUnchanged = false;
+    bool savesUnchangedRecords = false;
 
     void save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const;
     void save(const FormEdits &typed, const Callback<QVariant> &saved) const;
@@ -63,12 +63,12 @@ struct RecordStore
     {
     public:
         SaveCallback(const T &sent, const Callback<QVariant> &saved, QByteArray newId = {})
-            : sent(sent)
+            : sentRecord(sent)
             , saved(saved)
             , newIdField(std::move(newId))
         {}
         void operator()(const T &record) const { saved(QVariant::fromValue(record)); }
-        void operator()() const { (*this)(sent); }
+        void operator()() const { (*this)(sentRecord); }
         operator Callback<T>() const { return {UserManager::sessionContext(), *this}; }
         operator Callback<std::optional<T>>() const
         {
@@ -78,7 +78,7 @@ struct RecordStore
         operator Callback<Num>() const
         {
             return {UserManager::sessionContext(), [saved = *this](Num id) {
-                        auto record = QVariant::fromValue(saved.sent);
+                        auto record = QVariant::fromValue(saved.sentRecord);
                         if (!saved.newIdField.isEmpty())
                             setValue(record, saved.newIdField, QVariant::fromValue(id));
                         saved.saved(record);
@@ -93,7 +93,7 @@ struct RecordStore
         operator Callback<Fault>() const { return failureCallback(); }
 
     private:
-        T sent;
+        T sentRecord;
         Callback<QVariant> saved;
         QByteArray newIdField; // the field for the id of a new record
         CallContext callContext;
@@ -123,7 +123,7 @@ struct RecordStore
     const char *duplicateError = nullptr;     // error for a new record whose key already exists
     const char *deletedError = "record_gone"; // shown if the record was deleted meanwhile
     const char *unchangedMessage = nullptr;   // shown if the user saves without edits
-    bool sendsUnchanged = false;              // also sends records without edits
+    bool savesUnchangedRecords = false;       // also sends records without edits
 
     // Calls `saved` when the record is saved, or at once if nothing has to be saved.
     void save(const QList<FieldTable *> &forms, const Callback<T> &saved) const
@@ -170,7 +170,7 @@ struct RecordStore
             .duplicateError = duplicateError,
             .deletedError = deletedError,
             .unchangedMessage = unchangedMessage,
-            .sendsUnchanged = sendsUnchanged};
+            .savesUnchangedRecords = savesUnchangedRecords};
         if (find)
             untypedStore.find = [find = find](const QVariant &record, const Callback<QVariant> &current) {
                 find(recordFromVariant(record),

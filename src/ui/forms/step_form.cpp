@@ -46,25 +46,25 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     : OCContainer(parent)
     , hasTitles(hasTitles)
     , previousButton(new QPushButton)
-    , currentButton(new QPushButton)
+    , currentStepButton(new QPushButton)
     , nextButton(new QPushButton)
     , pages(new QStackedWidget(this))
 {
-    for (auto *button : {previousButton, currentButton, nextButton}) {
+    for (auto *button : {previousButton, currentStepButton, nextButton}) {
         setStyleClass(button, "side");
         button->hide();
     }
     previousButton->setIcon(icon("up"));
     nextButton->setIcon(icon("down"));
-    currentButton->setCheckable(true);
-    currentButton->setChecked(true);
-    currentButton->setFocusPolicy(Qt::NoFocus);
-    currentButton->setAttribute(Qt::WA_TransparentForMouseEvents);
+    currentStepButton->setCheckable(true);
+    currentStepButton->setChecked(true);
+    currentStepButton->setFocusPolicy(Qt::NoFocus);
+    currentStepButton->setAttribute(Qt::WA_TransparentForMouseEvents);
     connect(previousButton, &QPushButton::clicked, this, &StepContainer::goToPreviousStep);
     nextButton->installEventFilter(this);
     connect(nextButton, &QPushButton::clicked, this, &StepContainer::goToNextStep);
 
-    Column formLayout{noMargin, previousButton, currentButton, {pages, 1}, nextButton};
+    Column formLayout{noMargin, previousButton, currentStepButton, {pages, 1}, nextButton};
     formLayout->setSpacing(0);
     formLayout.attachTo(this);
 }
@@ -93,7 +93,7 @@ void StepContainer::setStepContent(const QList<Step *> &newSteps)
 
 // Returns the page that contains the step. Adds the step to the form when this is first called, because applying the
 // style sheet to all steps at once would delay the opening of the form.
-QWidget *StepContainer::pageOf(Step *step)
+QWidget *StepContainer::findOrCreatePage(Step *step)
 {
     if (!step->parentWidget()) {
         pages->addWidget(makeScrollArea(step, pages));
@@ -104,9 +104,9 @@ QWidget *StepContainer::pageOf(Step *step)
 
 void StepContainer::addSummaryPanel(StepPanel *panel)
 {
-    panels.append(panel);
+    summaryPanels.append(panel);
     connect(panel, &StepPanel::pressed, this, [this, panel] { setSelected(panel->stepName); });
-    connect(panel, &QObject::destroyed, this, [this, panel] { panels.removeOne(panel); });
+    connect(panel, &QObject::destroyed, this, [this, panel] { summaryPanels.removeOne(panel); });
 }
 
 Step *StepContainer::step(const QString &name) const
@@ -116,7 +116,7 @@ Step *StepContainer::step(const QString &name) const
     return matchingStep == steps.end() ? nullptr : *matchingStep;
 }
 
-QString StepContainer::selectedStepName() const { return current ? current->stepName : QString(); }
+QString StepContainer::selectedStepName() const { return currentStep ? currentStep->stepName : QString(); }
 
 void StepContainer::setSelected(const QString &stepName) { showStep(step(stepName)); }
 
@@ -132,7 +132,7 @@ void StepContainer::showStepOf(const QWidget *inside)
 void StepContainer::showStepAndRun(const QString &stepName, const std::function<void()> &action)
 {
     showStep(step(stepName), [=, this] {
-        if (current->stepName != stepName || !current->isEnabled())
+        if (currentStep->stepName != stepName || !currentStep->isEnabled())
             TypeAhead::reportUnavailableAction(Language::text(step(stepName)->title()));
         else if (action)
             action();
@@ -142,9 +142,9 @@ void StepContainer::showStepAndRun(const QString &stepName, const std::function<
 void StepContainer::goToStep(const QString &stepName)
 {
     showStepAndRun(stepName, [this] {
-        if (current->setInitialFocus())
+        if (currentStep->setInitialFocus())
             return;
-        auto *field = nextInputField(current, current);
+        auto *field = findNextInputField(currentStep, currentStep);
         if (!field)
             return restoreStepFocus(Qt::TabFocusReason);
         field->setFocus(Qt::TabFocusReason);
@@ -156,7 +156,7 @@ void StepContainer::setEnabled(const QString &stepName, bool enabled)
 {
     if (auto *found = step(stepName))
         found->setEnabled(enabled);
-    for (auto *panel : std::as_const(panels))
+    for (auto *panel : std::as_const(summaryPanels))
         if (panel->stepName == stepName)
             panel->setEnabled(enabled);
 }
@@ -165,9 +165,9 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
 {
     if (!next)
         return;
-    const bool canOpen = next != current && next->isEnabledTo(this);
-    if (canOpen && isVisible() && current && UnsavedChanges::find(current))
-        return UnsavedChanges::confirmLeave(current, {next, [=, this] { showStep(next, action); }});
+    const bool canOpen = next != currentStep && next->isEnabledTo(this);
+    if (canOpen && isVisible() && currentStep && UnsavedChanges::find(currentStep))
+        return UnsavedChanges::confirmLeave(currentStep, {next, [=, this] { showStep(next, action); }});
     if (canOpen)
         open(next);
     if (action)
@@ -176,15 +176,15 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
 
 void StepContainer::open(Step *next)
 {
-    current = next;
+    currentStep = next;
     updateTitles();
-    for (auto *panel : std::as_const(panels))
+    for (auto *panel : std::as_const(summaryPanels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
     // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field.
     // restoreStepFocus() does both.
     const bool hasFocusInside = next->isAncestorOf(window()->focusWidget());
-    pages->setCurrentWidget(pageOf(next));
+    pages->setCurrentWidget(findOrCreatePage(next));
     if (isVisible() && !hasFocusInside)
         restoreStepFocus(Qt::TabFocusReason);
     Q_EMIT stepSelected(next->stepName);
@@ -192,7 +192,7 @@ void StepContainer::open(Step *next)
 
 void StepContainer::restoreStepFocus(Qt::FocusReason reason)
 {
-    auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
+    auto *field = currentStep->focusWidget() ? currentStep->focusWidget() : findNextField(currentStep, currentStep);
     (field ? field : this)->setFocus(reason);
     // In a text, the user goes on typing at the cursor, for example after a save. The text of other fields, such as
     // numbers, is selected, so that typing replaces it.
@@ -204,12 +204,12 @@ void StepContainer::restoreStepFocus(Qt::FocusReason reason)
 // Shows the titles of the previous, current and next step. Hides them if the form is disabled or has only one step.
 void StepContainer::updateTitles()
 {
-    const auto index = steps.indexOf(current);
+    const auto index = steps.indexOf(currentStep);
     const std::pair<QPushButton *, qsizetype> buttons[] = {
-        {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
+        {previousButton, index - 1}, {currentStepButton, index}, {nextButton, index + 1}};
     for (const auto &[button, stepIndex] : buttons) {
-        const bool isTitleShown = hasTitles && steps.size() > 1 && current && !testAttribute(Qt::WA_ForceDisabled) &&
-                                  stepIndex >= 0 && stepIndex < steps.size();
+        const bool isTitleShown = hasTitles && steps.size() > 1 && currentStep &&
+                                  !testAttribute(Qt::WA_ForceDisabled) && stepIndex >= 0 && stepIndex < steps.size();
         if (isTitleShown)
             setText(button, steps[stepIndex]->title());
         button->setVisible(isTitleShown);
@@ -223,36 +223,36 @@ void StepContainer::changeEvent(QEvent *event)
         updateTitles();
 }
 
-void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(current) - 1)); }
+void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(currentStep) - 1)); }
 
 void StepContainer::runWhenStepReady(const std::function<void()> &then)
 {
     // The user also has to wait if the list with a typed code isn't loaded yet.
-    const bool mustWait =
-        current && (current->isAwaitingReply() || std::ranges::any_of(current->findChildren<SuggestDataInput *>(),
-                                                                      &SuggestDataInput::isValidationPending));
-    mustWait ? FieldTable::submit(current, {current, then}) : then();
+    const bool mustWait = currentStep && (currentStep->isAwaitingReply() ||
+                                          std::ranges::any_of(currentStep->findChildren<SuggestDataInput *>(),
+                                                              &SuggestDataInput::isValidationPending));
+    mustWait ? FieldTable::submit(currentStep, {currentStep, then}) : then();
 }
 
 void StepContainer::goToNextStep()
 {
-    runWhenStepReady([this, leftStep = current, next = steps.value(steps.indexOf(current) + 1)] {
+    runWhenStepReady([this, leftStep = currentStep, next = steps.value(steps.indexOf(currentStep) + 1)] {
         // Does nothing if another step is shown meanwhile, for example because validateBeforeLeaving() has opened one.
-        if (current == leftStep && leftStep->validateBeforeLeaving() && current == leftStep)
+        if (currentStep == leftStep && leftStep->validateBeforeLeaving() && currentStep == leftStep)
             showStep(next);
     });
 }
 
 bool StepContainer::validate(Step *step)
 {
-    pageOf(step);
+    findOrCreatePage(step);
     const bool wasEnabled = !step->testAttribute(Qt::WA_ForceDisabled);
     setEnabled(step->stepName, true); // otherwise an invalid field couldn't take the focus
     if (step->validate()) {
         setEnabled(step->stepName, wasEnabled);
         return true;
     }
-    if (step != current) {
+    if (step != currentStep) {
         showStep(step);
         step->validate(); // again, because showing the step has reset its fields and removed the error
     }

@@ -111,7 +111,7 @@ protected:
 
 private:
     Step *step(const QString &name) const;
-    QWidget *pageOf(Step *step);
+    QWidget *findOrCreatePage(Step *step);
     // Leaving the current step closes a record form that is open on it. If that has unsaved edits, the user is asked
     // first.
     void showStep(Step *step, const std::function<void()> &action = {});
@@ -119,9 +119,9 @@ private:
     void updateTitles();
 
     QList<Step *> steps;
-    QList<StepPanel *> panels;
-    Step *current = nullptr;
+    QList<StepPanel *> summaryPanels;
+    Step *currentStep = nullptr;
     const bool hasTitles;
-    QPushButton *previousButton, *currentButton, *nextButton;
+    QPushButton *previousButton, *currentStepButton, *nextButton;
     QStackedWidget *pages;
 };

@@ -88,7 +88,7 @@ private:
     QHash<const QWidget *, std::weak_ptr<void>> tokens;
 };
 
-std::shared_ptr<void> pendingChangeToken(const QWidget *field)
+std::shared_ptr<void> createSubmitDelayToken(const QWidget *field)
 {
     return PendingFieldChanges::instance()->tokenFor(field);
 }
@@ -110,8 +110,8 @@ public:
             return;
         // An edit of a field may itself save the form. Its ActionScope is replaced here, because the save would
         // otherwise wait for the end of this edit, and thus for itself.
-        const ActionScope actionScope(ActionScope::current().failed);
-        (new PendingSubmit(parts, reportEdits, inCallContext(then)))->checkReady();
+        const ActionScope actionScope(ActionScope::current().failureCallback);
+        (new PendingSubmit(parts, reportEdits, bindToCallContext(then)))->checkReady();
     }
 
 private:
@@ -124,7 +124,7 @@ private:
     {
         connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::checkReady,
                 Qt::QueuedConnection);
-        Popup::onPanelsChanged(this, [this] {
+        Popup::connectToPopupChanges(this, [this] {
             if (!hasEnded && Popup::isCoveredByModalPopup(firstPart()))
                 end();
         });
@@ -135,14 +135,14 @@ private:
     void checkReady()
     {
         // While a code is being validated, nothing has to be checked: this is called again afterwards.
-        if (awaitedCode || hasEnded)
+        if (awaitedCodeField || hasEnded)
             return;
         const UserActionScope userActionScope(userAction);
         notifyEdits();
         if (hasEnded)
             return;
         for (const auto &part : std::as_const(parts))
-            if (part && focusInvalidField(part))
+            if (part && focusFirstInvalidField(part))
                 return end();
         for (const auto &part : std::as_const(parts))
             if (auto *code = part ? findFieldBeingValidated(part) : nullptr)
@@ -171,15 +171,15 @@ private:
         }
         if (!code)
             return;
-        awaitedCode = code;
+        awaitedCodeField = code;
         const auto handleValidation = [this](bool isValid) {
-            const auto code = std::exchange(awaitedCode, nullptr);
+            const auto code = std::exchange(awaitedCodeField, nullptr);
             if (isValid)
                 return checkReady();
             const UserActionScope userActionScope(userAction);
             end();
             if (code)
-                focusInvalidField(code);
+                focusFirstInvalidField(code);
         };
         connect(code, &SuggestDataInput::validated, this, handleValidation,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
@@ -199,7 +199,7 @@ private:
     const UserAction userAction = UserAction::current();
     BusyToken busy;
     std::shared_ptr<void> inputPause;
-    QPointer<SuggestDataInput> awaitedCode;
+    QPointer<SuggestDataInput> awaitedCodeField;
     bool hasEnded = false;
 };
 
@@ -280,7 +280,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
                 then(typed);
         };
         TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {allForms.first(), inCallContext(handleAnswer)},
+                       nullptr, {allForms.first(), bindToCallContext(handleAnswer)},
                        {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     };
     PendingSubmit::start(fields, reportEdits, validateAndPassEdits);
@@ -314,7 +314,7 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
     for (const auto &edit : edits) {
         const auto serverValue = value(serverRecord, edit.name);
         QVariant convertedServerValue(edit.editedValue.metaType());
-        convertTo(convertedServerValue.metaType(), convertedServerValue.data(), serverValue);
+        convertAndAssign(convertedServerValue.metaType(), convertedServerValue.data(), serverValue);
         if (edit.isCheckBox || serverValue == edit.originalValue || convertedServerValue == edit.editedValue)
             continue;
         conflicts << edit;
@@ -351,7 +351,8 @@ void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callb
         showNotSavedToast(); // tells the user that their other edits aren't saved either
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO, nullptr, {UserManager::sessionContext(), inCallContext(handleAnswer)},
+                   TheAlert::YES | TheAlert::NO, nullptr,
+                   {UserManager::sessionContext(), bindToCallContext(handleAnswer)},
                    {.defaultButtonFlag = TheAlert::NO});
 }
 

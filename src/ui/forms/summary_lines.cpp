@@ -5,7 +5,7 @@
 
 #include <QGridLayout>
 
-QGridLayout *summaryTable(QWidget *content)
+QGridLayout *createSummaryTable(QWidget *content)
 {
     auto *table = new QGridLayout(content);
     table->setVerticalSpacing(Theme::size(2));
@@ -24,7 +24,7 @@ ElidedLabel *summaryCaption(const char *textKey)
 
 SummaryLines::SummaryLines(QWidget *content, const QList<const char *> &lines)
 {
-    auto *table = summaryTable(content);
+    auto *table = createSummaryTable(content);
     for (const auto *line : lines) {
         captions.append(summaryCaption(line));
         values.append(new ElidedLabel);

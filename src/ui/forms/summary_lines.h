@@ -5,10 +5,10 @@
 class QGridLayout;
 
 // Creates the table in which a StepPanel summarizes its step: captions in the first column, values in the second.
-QGridLayout *summaryTable(QWidget *content);
+QGridLayout *createSummaryTable(QWidget *content);
 ElidedLabel *summaryCaption(const char *textKey);
 
-// Rows of a summaryTable(). A row is hidden while its value is empty.
+// Rows of a createSummaryTable(). A row is hidden while its value is empty.
 class SummaryLines
 {
 public:

@@ -61,7 +61,7 @@ public:
         const auto oldValue = ::value(changed, field(cell));
         setCellValue(changed, field(cell), value.toDouble());
         if (oldValue != ::value(changed, field(cell)))
-            store->set({store->sheet, changed, field(cell), nameOf(changed, field(cell))});
+            store->set({store->sheetName, changed, field(cell), describeCell(changed, field(cell))});
         return true;
     }
 
@@ -73,7 +73,7 @@ public:
         ::setValue(row, field, isNumber(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
     }
 
-    QString nameOf(const QVariant &row, const QByteArray &field) const
+    QString describeCell(const QVariant &row, const QByteArray &field) const
     {
         QStringList nameParts;
         for (int column = int(table.nameColumns.size()) - 1; column >= 0 && nameParts.isEmpty(); --column)
@@ -81,7 +81,7 @@ public:
                 nameParts += text(row, column);
         for (const auto &column : table.valueColumns)
             if (column.field == field)
-                nameParts += captionText(column.title);
+                nameParts += captionWithoutColon(column.title);
         return nameParts.join(u' ');
     }
 
@@ -107,9 +107,9 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
     connect(this, &SheetTable::readOnlyEditAttempted, this, &AutoSaveSheet::openEditorOrExplain);
     connect(cellModel, &RecordModel::dataChanged, this, &AutoSaveSheet::changed);
     connect(cellModel, &RecordModel::modelReset, this, &AutoSaveSheet::changed);
-    if (fixedColumns)
-        connect(fixedColumns, &QTableView::clicked, this, [this](const QModelIndex &cell) {
-            if (focusInvalidField(viewport()))
+    if (fixedColumnsTable)
+        connect(fixedColumnsTable, &QTableView::clicked, this, [this](const QModelIndex &cell) {
+            if (focusFirstInvalidField(viewport()))
                 return;
             const int column = std::max(currentIndex().column(), int(cellModel->table.nameColumns.size()));
             setCurrentIndex(cellModel->index(cell.row(), column));
@@ -122,7 +122,7 @@ void AutoSaveSheet::load(const QString &sheet)
     requestedSheet = sheet;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
-    if (store && store->sheet != sheet && (state() != EditingState || isInvalidCellOpen(this)))
+    if (store && store->sheetName != sheet && (state() != EditingState || isInvalidCellOpen(this)))
         showSheet(nullptr);
     const auto newStore = CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrent,
                                                   cellModel->table.identity, cellModel->table.isRecordPerRow);
@@ -136,7 +136,7 @@ void AutoSaveSheet::load(const QString &sheet)
                        // If the user is typing, the rows are replaced later, because that would close
                        // the cell editor and discard its text.
                        if (state() == EditingState && (store == newStore || !isInvalidCellOpen(this)))
-                           showArrivedRows = showLoadedRows;
+                           showDeferredRows = showLoadedRows;
                        else
                            showLoadedRows();
                    })));
@@ -158,7 +158,7 @@ void AutoSaveSheet::clear()
 void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
 {
     if (const auto cell = currentIndex(); cell.isValid())
-        lastCell = {cellModel->row(cell.row()), cell.column()};
+        lastCurrentCell = {cellModel->row(cell.row()), cell.column()};
     const int scrollPosition = verticalScrollBar()->value();
     if (store != next) {
         if (store)
@@ -174,11 +174,11 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
         cellModel->store = next.get();
     }
     cellModel->setRows(store ? store->rowsWithPendingValues() : QVariantList());
-    if (const int at = std::max(0, cellModel->findRow(lastCell.first));
-        lastCell.first.isValid() && at < cellModel->rowCount())
-        setCurrentIndex(cellModel->index(at, lastCell.second));
+    if (const int at = std::max(0, cellModel->findRow(lastCurrentCell.first));
+        lastCurrentCell.first.isValid() && at < cellModel->rowCount())
+        setCurrentIndex(cellModel->index(at, lastCurrentCell.second));
     else
-        selectFirst();
+        selectFirstCell();
     verticalScrollBar()->setValue(scrollPosition);
 }
 
@@ -190,7 +190,7 @@ void AutoSaveSheet::setAndSave(const QString &sheet, const QVariant &row, const 
     cellModel->setCellValue(changed, field, figure);
     CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrent, cellModel->table.identity,
                             cellModel->table.isRecordPerRow)
-        ->set({sheet, changed, field, cellModel->nameOf(row, field)});
+        ->set({sheet, changed, field, cellModel->describeCell(row, field)});
 }
 
 void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &then)
@@ -201,7 +201,7 @@ void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &then)
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     SheetTable::closeEditor(editor, hint);
-    if (const auto show = std::exchange(showArrivedRows, {}))
+    if (const auto show = std::exchange(showDeferredRows, {}))
         show();
 }
 

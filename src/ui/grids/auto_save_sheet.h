@@ -84,7 +84,7 @@ private:
     std::shared_ptr<CellStore> store;
     QString requestedSheet;
     // The row and column of the current cell, which stays the current one in the next sheet.
-    std::pair<QVariant, int> lastCell;
+    std::pair<QVariant, int> lastCurrentCell;
     StaleReplyFilter latestRequest;
-    std::function<void()> showArrivedRows; // shows rows that have arrived while the user was typing
+    std::function<void()> showDeferredRows; // shows rows that have arrived while the user was typing
 };

@@ -17,7 +17,7 @@ std::shared_ptr<CellStore> CellStore::findOrCreate(const QString &sheet, SaveFun
     // forever.
     for (const auto &entry : std::as_const(stores))
         if (const auto store = entry.lock();
-            store->send == send && store->sheet == sheet && store->loginSession == UserManager::sessionContext())
+            store->send == send && store->sheetName == sheet && store->loginSession == UserManager::sessionContext())
             return store;
     const std::shared_ptr<CellStore> newStore(new CellStore(sheet, send, fetchCurrent, identity, isRecordPerRow));
     stores += newStore;
@@ -26,7 +26,7 @@ std::shared_ptr<CellStore> CellStore::findOrCreate(const QString &sheet, SaveFun
 
 CellStore::CellStore(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent, const RowIdentity &identity,
                      bool isRecordPerRow)
-    : sheet(sheet)
+    : sheetName(sheet)
     , send(send)
     , fetchCurrent(fetchCurrent)
     , identity(identity)
@@ -39,7 +39,7 @@ QString CellStore::key(const QVariant &row, const QByteArray &field) const
     return identity(row) + u'/' + QString::fromUtf8(field);
 }
 
-void CellStore::applyTo(QVariantList &rows, const QVariant &row, const QByteArray &field) const
+void CellStore::copyValueToRows(QVariantList &rows, const QVariant &row, const QByteArray &field) const
 {
     const auto rowId = identity(row);
     for (auto &other : rows)
@@ -52,14 +52,14 @@ void CellStore::load(const QVariantList &newRows, int requestVersion)
     rows = newRows;
     savedValues.removeIf([requestVersion](const auto &savedValue) { return savedValue->version <= requestVersion; });
     for (const auto &savedValue : std::as_const(savedValues))
-        applyTo(rows, savedValue.row, savedValue.field);
+        copyValueToRows(rows, savedValue.row, savedValue.field);
 }
 
 QVariantList CellStore::rowsWithPendingValues() const
 {
     auto rowsToShow = rows;
     for (const auto &pending : pendingValues)
-        applyTo(rowsToShow, pending.cell.row, pending.cell.field);
+        copyValueToRows(rowsToShow, pending.cell.row, pending.cell.field);
     return rowsToShow;
 }
 
@@ -146,13 +146,13 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
         for (const auto &other : std::as_const(rows))
             if (this->key(other, field) == key)
                 row = other;
-        errors += LanguageUtil::getMessage(PendingRequest::isNotProcessed(*fault) ? Language::text("sheet_not_stored")
-                                                                                  : "{0}: {1}",
-                                           pending.cell.name, faultText(*fault));
+        errors += LanguageUtil::getMessage(
+            PendingRequest::isCertainlyNotProcessed(*fault) ? Language::text("sheet_not_stored") : "{0}: {1}",
+            pending.cell.name, faultText(*fault));
         showToast(errors.join(u'\n'), ToastKind::Error);
     }
     Q_EMIT valueChanged(row, field);
-    if (fault && !PendingRequest::isNotProcessed(*fault))
+    if (fault && !PendingRequest::isCertainlyNotProcessed(*fault))
         Q_EMIT outcomeUnknown();
     notifySaved();
 }
@@ -169,7 +169,7 @@ void CellStore::acceptServerValue(const QString &key, const QVariant &serverValu
 
 void CellStore::rememberSavedValue(const CellValue &cellValue)
 {
-    applyTo(rows, cellValue.row, cellValue.field);
+    copyValueToRows(rows, cellValue.row, cellValue.field);
     savedValues[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};
 }
 

@@ -7,10 +7,10 @@
 // A value of a sheet that the user has edited, and that has to be sent to the server.
 struct CellValue
 {
-    QString sheet;    // the name of the sheet, such as the year "2026"
-    QVariant row;     // the whole row, with the new value
-    QByteArray field; // the field of the value in the row, such as "value3"
-    QString name;     // describes the value in messages to the user
+    QString sheetName; // the name of the sheet, such as the year "2026"
+    QVariant row;      // the whole row, with the new value
+    QByteArray field;  // the field of the value in the row, such as "value3"
+    QString name;      // describes the value in messages to the user
 };
 
 // Saves the edited values of an AutoSaveSheet one by one. It exists until all of them are saved, even if the sheet is
@@ -31,7 +31,7 @@ public:
     static std::shared_ptr<CellStore> findOrCreate(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
                                                    const RowIdentity &identity, bool isRecordPerRow);
 
-    const QString sheet;
+    const QString sheetName;
 
     // Sets the rows that the server has returned. To find out whether a value was saved after the request was sent, and
     // is newer than the reply, pass the currentVersion() at the time of the request.
@@ -73,7 +73,7 @@ private:
     {
         return isRecordPerRow ? identity(cellValue.row) : key(cellValue.row, cellValue.field);
     }
-    void applyTo(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
+    void copyValueToRows(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
     void fetchCurrentAndSave(const QString &key);
     void confirmOverwriteAndSave(const QString &key, const QVariant &serverValue);
     void save(const QString &key);

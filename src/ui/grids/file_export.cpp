@@ -29,15 +29,15 @@ public:
             littleEndianBytes<quint16>({20, 0x800, 0, 0, 33}) +
             littleEndianBytes<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
             littleEndianBytes<quint16>({quint16(name.size()), 0});
-        directory += "PK\1\2" + littleEndianBytes<quint16>({20}) + header + littleEndianBytes<quint16>({0, 0, 0}) +
-                     littleEndianBytes<quint32>({0, quint32(files.size())}) + name;
-        files += "PK\3\4" + header + name + content;
+        directoryBytes += "PK\1\2" + littleEndianBytes<quint16>({20}) + header + littleEndianBytes<quint16>({0, 0, 0}) +
+                          littleEndianBytes<quint32>({0, quint32(fileBytes.size())}) + name;
+        fileBytes += "PK\3\4" + header + name + content;
         ++count;
     }
     QByteArray bytes() const
     {
-        return files + directory + "PK\5\6" + littleEndianBytes<quint16>({0, 0, count, count}) +
-               littleEndianBytes<quint32>({quint32(directory.size()), quint32(files.size())}) +
+        return fileBytes + directoryBytes + "PK\5\6" + littleEndianBytes<quint16>({0, 0, count, count}) +
+               littleEndianBytes<quint32>({quint32(directoryBytes.size()), quint32(fileBytes.size())}) +
                littleEndianBytes<quint16>({0});
     }
 
@@ -53,7 +53,7 @@ private:
         return bytes;
     }
 
-    QByteArray files, directory;
+    QByteArray fileBytes, directoryBytes;
     quint16 count = 0;
 };
 

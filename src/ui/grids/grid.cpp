@@ -17,41 +17,41 @@
 
 Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *parent)
     : QTableView(parent)
-    , records(new RecordModel(this))
+    , recordModel(new RecordModel(this))
 {
     applyGridStyle(this, density);
     delete itemDelegate();
-    setItemDelegate(new GridCellDelegate(this, records, density));
-    setHorizontalHeader(new SelectAllHeader(this, records, density));
+    setItemDelegate(new GridCellDelegate(this, recordModel, density));
+    setHorizontalHeader(new SelectAllHeader(this, recordModel, density));
     horizontalHeader()->setStretchLastSection(true);
     horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     setSelectionMode(SingleSelection);
     setTabKeyNavigation(false);
-    setModel(records);
+    setModel(recordModel);
     setSortingEnabled(true);
     connect(selectionModel(), &QItemSelectionModel::currentRowChanged, viewport(), qOverload<>(&QWidget::update));
     setColumns(columns);
     connect(this, &Grid::doubleClicked, this, [this](const QModelIndex &cell) {
-        if (!(records->flags(cell) & Qt::ItemIsEditable))
-            pick(cell);
+        if (!(recordModel->flags(cell) & Qt::ItemIsEditable))
+            notifyRowPicked(cell);
     });
     horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
         fittedRows.clear();
         areWidthsSetByUser |= !isFittingColumns && QApplication::mouseButtons() && horizontalHeader()->underMouse();
     });
-    connect(records, &RecordModel::dataChanged, this, [this] { fittedRows.clear(); });
-    connect(records, &RecordModel::rowsInserted, this, [this] { rowOrigin = SelectedByUser; });
-    connect(records, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
+    connect(recordModel, &RecordModel::dataChanged, this, [this] { fittedRows.clear(); });
+    connect(recordModel, &RecordModel::rowsInserted, this, [this] { currentRowReason = SelectedByUser; });
+    connect(recordModel, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
         if (rowsAfterEditing)
             for (auto &next : *rowsAfterEditing)
-                if (records->keyOf(next) == records->key(row))
-                    setValue(next, field, value(records->row(row), field));
+                if (recordModel->keyOf(next) == recordModel->key(row))
+                    setValue(next, field, value(recordModel->row(row), field));
         Q_EMIT edited(row, field);
     });
-    followLanguage(this, [this] {
-        if (records->columnCount() > 0)
-            Q_EMIT records->headerDataChanged(Qt::Horizontal, 0, records->columnCount() - 1);
+    callOnLanguageChange(this, [this] {
+        if (recordModel->columnCount() > 0)
+            Q_EMIT recordModel->headerDataChanged(Qt::Horizontal, 0, recordModel->columnCount() - 1);
         fitColumnWidths();
         viewport()->update();
     });
@@ -59,12 +59,12 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
 
 void Grid::setColumns(const QList<GridColumn> &columns)
 {
-    records->setColumns(columns);
+    recordModel->setColumns(columns);
     hasMultilineCells = false;
     for (int i = 0; i < columns.size(); ++i) {
         setColumnWidth(i, Theme::size(columns[i].width));
         hasMultilineCells |= columns[i].kind == GridColumn::NameList || columns[i].kind == GridColumn::Wrapped ||
-                             columns[i].kind == GridColumn::Message;
+                             columns[i].kind == GridColumn::RichText;
         if (columns[i].kind == GridColumn::Select)
             setSelectionMode(ExtendedSelection);
     }
@@ -74,20 +74,20 @@ void Grid::setColumns(const QList<GridColumn> &columns)
 
 void Grid::setRowColour(RowColour function)
 {
-    records->rowColour = std::move(function);
+    recordModel->rowColour = std::move(function);
     viewport()->update();
 }
 
 void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
 {
-    records->treeIcon = std::move(icon);
+    recordModel->treeIcon = std::move(icon);
     viewport()->update();
 }
 
 void Grid::setRows(const QVariantList &rows)
 {
     const auto isBeingEdited = [this](const QVariant &row) {
-        const int position = records->findKey(records->keyOf(row));
+        const int position = recordModel->findKey(recordModel->keyOf(row));
         return position >= 0 && position == currentIndex().row();
     };
     if (state() == EditingState && (!isInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
@@ -95,17 +95,17 @@ void Grid::setRows(const QVariantList &rows)
         return;
     }
     if (rows.isEmpty())
-        rowOrigin = SelectedByUser;
+        currentRowReason = SelectedByUser;
     QSet<QString> selectedKeys, openKeys;
     const auto selectedRows = selectedItems();
-    const auto oldKeys = isReplacementOf && !selectedRows.isEmpty() ? keys() : QSet<QString>();
+    const auto oldKeys = replacesSelectedRow && !selectedRows.isEmpty() ? rowKeys() : QSet<QString>();
     for (const auto &item : selectedRows)
-        selectedKeys.insert(records->keyOf(item));
-    for (int row = 0; records->isTree && row < records->rowCount(); ++row)
-        if (records->isOpen(row))
-            openKeys.insert(records->key(row));
+        selectedKeys.insert(recordModel->keyOf(item));
+    for (int row = 0; recordModel->isTree && row < recordModel->rowCount(); ++row)
+        if (recordModel->isOpen(row))
+            openKeys.insert(recordModel->key(row));
     const auto oldCurrentCell = currentIndex();
-    auto currentKey = oldCurrentCell.isValid() ? records->key(oldCurrentCell.row()) : QString();
+    auto currentKey = oldCurrentCell.isValid() ? recordModel->key(oldCurrentCell.row()) : QString();
     for (auto *keys : {&selectedKeys, &openKeys})
         keys->remove({}); // rows without a key can't be found again
     const int scrollPosition = verticalScrollBar()->value();
@@ -113,36 +113,38 @@ void Grid::setRows(const QVariantList &rows)
 
     isReplacingRows = true;
     fittedRows.clear();
-    records->setRows(rows);
-    for (int row = 0; !openKeys.isEmpty() && row < records->rowCount(); ++row)
-        if (openKeys.contains(records->key(row)) && (!canExpand || canExpand(records->row(row), true)))
-            records->setOpen(row, true);
+    recordModel->setRows(rows);
+    for (int row = 0; !openKeys.isEmpty() && row < recordModel->rowCount(); ++row)
+        if (openKeys.contains(recordModel->key(row)) && (!canExpand || canExpand(recordModel->row(row), true)))
+            recordModel->setBranchOpen(row, true);
     QSet<QString> replacements, replaced;
-    for (int row = 0; !oldKeys.isEmpty() && row < records->rowCount(); ++row)
-        for (const auto &item : oldKeys.contains(records->key(row)) ? QVariantList() : selectedRows)
-            if (isReplacementOf(records->row(row), item)) {
-                replacements.insert(records->key(row));
-                replaced.insert(records->keyOf(item));
+    for (int row = 0; !oldKeys.isEmpty() && row < recordModel->rowCount(); ++row)
+        for (const auto &item : oldKeys.contains(recordModel->key(row)) ? QVariantList() : selectedRows)
+            if (replacesSelectedRow(recordModel->row(row), item)) {
+                replacements.insert(recordModel->key(row));
+                replaced.insert(recordModel->keyOf(item));
             }
     selectedKeys.subtract(replaced).unite(replacements);
     if (replaced.contains(currentKey))
         currentKey.clear();
     QItemSelection newSelection;
-    for (int row = 0; !selectedKeys.isEmpty() && row < records->rowCount(); ++row)
-        if (selectedKeys.contains(records->key(row))) {
+    for (int row = 0; !selectedKeys.isEmpty() && row < recordModel->rowCount(); ++row)
+        if (selectedKeys.contains(recordModel->key(row))) {
             const int firstSelectedRow = row;
-            while (row + 1 < records->rowCount() && selectedKeys.contains(records->key(row + 1)))
+            while (row + 1 < recordModel->rowCount() && selectedKeys.contains(recordModel->key(row + 1)))
                 ++row;
-            newSelection.select(records->index(firstSelectedRow, 0), records->index(row, records->columnCount() - 1));
+            newSelection.select(recordModel->index(firstSelectedRow, 0),
+                                recordModel->index(row, recordModel->columnCount() - 1));
         }
-    if (records->rowCount() > 0 && oldCurrentCell.isValid()) {
+    if (recordModel->rowCount() > 0 && oldCurrentCell.isValid()) {
         // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the row at
         // the same position becomes the current one.
-        const int newPosition = records->findKey(currentKey);
+        const int newPosition = recordModel->findKey(currentKey);
         const int row = newPosition >= 0         ? newPosition
-                        : newSelection.isEmpty() ? std::min(oldCurrentCell.row(), records->rowCount() - 1)
+                        : newSelection.isEmpty() ? std::min(oldCurrentCell.row(), recordModel->rowCount() - 1)
                                                  : newSelection.first().top();
-        selectionModel()->setCurrentIndex(records->index(row, oldCurrentCell.column()), QItemSelectionModel::NoUpdate);
+        selectionModel()->setCurrentIndex(recordModel->index(row, oldCurrentCell.column()),
+                                          QItemSelectionModel::NoUpdate);
         selectionModel()->select(newSelection, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(scrollPosition);
@@ -167,19 +169,19 @@ QVariantList Grid::selectedItems() const
     std::sort(rowNumbers.begin(), rowNumbers.end());
     rowNumbers.erase(std::unique(rowNumbers.begin(), rowNumbers.end()), rowNumbers.end());
     for (const int row : rowNumbers)
-        rows.append(records->row(row));
+        rows.append(recordModel->row(row));
     return rows;
 }
 
-QString Grid::itemKeyAt(QPoint position) const
+QString Grid::itemIdAt(QPoint position) const
 {
     const auto cell = indexAt(position);
-    return cell.isValid() ? records->key(cell.row()) : QString();
+    return cell.isValid() ? recordModel->key(cell.row()) : QString();
 }
 
-void Grid::selectKey(const QString &key)
+void Grid::selectRowWithKey(const QString &key)
 {
-    const int rowNumber = records->findKey(key);
+    const int rowNumber = recordModel->findKey(key);
     if (rowNumber < 0)
         clearSelection();
     else
@@ -189,11 +191,12 @@ void Grid::selectKey(const QString &key)
 void Grid::selectWhere(const std::function<bool(const QVariant &)> &matches)
 {
     QItemSelection selection;
-    for (int row = 0; row < records->rowCount(); ++row)
-        if (matches(records->row(row)))
-            selection.select(records->index(row, 0), records->index(row, records->columnCount() - 1));
+    for (int row = 0; row < recordModel->rowCount(); ++row)
+        if (matches(recordModel->row(row)))
+            selection.select(recordModel->index(row, 0), recordModel->index(row, recordModel->columnCount() - 1));
     if (!selection.isEmpty())
-        selectionModel()->setCurrentIndex(records->index(selection.first().top(), 0), QItemSelectionModel::NoUpdate);
+        selectionModel()->setCurrentIndex(recordModel->index(selection.first().top(), 0),
+                                          QItemSelectionModel::NoUpdate);
     selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
 }
 
@@ -201,16 +204,16 @@ QStringList Grid::namesOf(const QVariantList &rows) const
 {
     QStringList names;
     for (const auto &row : rows)
-        names << records->nameOf(row);
+        names << recordModel->nameOf(row);
     names.removeAll({});
     return names;
 }
 
-QSet<QString> Grid::keys() const
+QSet<QString> Grid::rowKeys() const
 {
     QSet<QString> allKeys;
-    for (int row = 0; row < records->rowCount(); ++row)
-        allKeys.insert(records->key(row));
+    for (int row = 0; row < recordModel->rowCount(); ++row)
+        allKeys.insert(recordModel->key(row));
     return allKeys;
 }
 
@@ -219,28 +222,28 @@ QSet<QString> Grid::keys() const
 void Grid::selectAddedRow(const QSet<QString> &keysBefore)
 {
     int addedRow = -1;
-    for (int row = 0; row < records->rowCount(); ++row)
-        if (!keysBefore.contains(records->key(row)) &&
-            (addedRow < 0 || records->key(row).toDouble() > records->key(addedRow).toDouble()))
+    for (int row = 0; row < recordModel->rowCount(); ++row)
+        if (!keysBefore.contains(recordModel->key(row)) &&
+            (addedRow < 0 || recordModel->key(row).toDouble() > recordModel->key(addedRow).toDouble()))
             addedRow = row;
     addedRow < 0 ? clearSelection() : selectRow(addedRow);
 }
 
 void Grid::expandItem(int row, bool open)
 {
-    if (!records->isTree || !records->isBranch(row) || records->isOpen(row) == open)
+    if (!recordModel->isTree || !recordModel->isBranch(row) || recordModel->isOpen(row) == open)
         return;
-    const auto item = records->row(row);
+    const auto item = recordModel->row(row);
     if (canExpand && !canExpand(item, open))
         return;
-    records->setOpen(row, open);
+    recordModel->setBranchOpen(row, open);
     open ? Q_EMIT itemOpen(item) : Q_EMIT itemClose(item);
 }
 
 void Grid::setChildren(const QVariant &row, const QVariantList &children)
 {
-    if (const int number = records->findRow(row); number >= 0)
-        records->setChildren(number, children);
+    if (const int number = recordModel->findRow(row); number >= 0)
+        recordModel->setChildren(number, children);
 }
 
 void Grid::exportFile(const std::optional<QVariantList> &others)
@@ -248,44 +251,46 @@ void Grid::exportFile(const std::optional<QVariantList> &others)
     FileExportUtil::exportXls(others ? *others : rows(), this);
 }
 
-void Grid::pick(const QModelIndex &cell)
+void Grid::notifyRowPicked(const QModelIndex &cell)
 {
     if (cell.isValid())
-        Q_EMIT picked(records->row(cell.row()));
+        Q_EMIT rowPicked(recordModel->row(cell.row()));
 }
 
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const auto isEditable = [this](const QModelIndex &cell) { return bool(records->flags(cell) & Qt::ItemIsEditable); };
+    const auto isEditable = [this](const QModelIndex &cell) {
+        return bool(recordModel->flags(cell) & Qt::ItemIsEditable);
+    };
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex editedCell = currentIndex();
-    QTableView::closeEditor(editor, isToFill ? QAbstractItemDelegate::NoHint : hint);
+    QTableView::closeEditor(editor, cellNeedsValue ? QAbstractItemDelegate::NoHint : hint);
     // Tab has found no other cell that can be edited.
     const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
     if (isPassed)
         setCurrentIndex(editedCell);
     else if (step)
-        rowOrigin = ReachedByEnter;
+        currentRowReason = ReachedByEnter;
     if (const auto rows = std::exchange(rowsAfterEditing, {}))
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
-    if (isToFill) {
-        rowOrigin = ReachedByEnter;
+    if (cellNeedsValue) {
+        currentRowReason = ReachedByEnter;
         moveToNextCellToFill(step);
         return;
     }
-    const int columns = records->columnCount();
+    const int columns = recordModel->columnCount();
     auto nextCell = currentIndex();
     do { // Enter goes to the cell below, Tab to the next cell that can be edited
         const int cell = nextCell.row() * columns + nextCell.column() + (isPassed ? step : columns);
-        nextCell = records->index(cell / columns, cell % columns);
+        nextCell = recordModel->index(cell / columns, cell % columns);
     } while (isPassed && nextCell.isValid() && !isEditable(nextCell));
     if (isEditable(nextCell)) {
         setCurrentIndex(nextCell);
-        rowOrigin = ReachedByEnter;
-    } else if (rowOrigin == ReachedByEnter) {
-        rowOrigin = EndOfList;
+        currentRowReason = ReachedByEnter;
+    } else if (currentRowReason == ReachedByEnter) {
+        currentRowReason = EnterInLastRow;
     }
 }
 
@@ -293,21 +298,21 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 // false if there is no cell to go to.
 bool Grid::moveToNextCellToFill(int step)
 {
-    if (step == 0 || !selectNextInRow(step))
+    if (step == 0 || !selectNextEditableCell(step))
         return step >= 0 && !isReplacingFilledValue && selectCellToFill(step == 0);
     if (step < 0)
-        rowOrigin = SelectedByUser; // the user has gone back to correct a value
+        currentRowReason = SelectedByUser; // the user has gone back to correct a value
     return true;
 }
 
 // Selects the next cell at the right or, if `step` is -1, at the left that can be edited. Returns false if there is
 // none.
-bool Grid::selectNextInRow(int step)
+bool Grid::selectNextEditableCell(int step)
 {
-    auto nextCell = editableCell();
+    auto nextCell = cellForTypedText();
     do
         nextCell = nextCell.siblingAtColumn(nextCell.column() + step);
-    while (nextCell.isValid() && !(records->flags(nextCell) & Qt::ItemIsEditable));
+    while (nextCell.isValid() && !(recordModel->flags(nextCell) & Qt::ItemIsEditable));
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
     return nextCell.isValid();
@@ -315,19 +320,20 @@ bool Grid::selectNextInRow(int step)
 
 bool Grid::isCellToFill(const QModelIndex &cell) const
 {
-    return !isToFill || (cell.isValid() && isToFill(records->row(cell.row()), records->columns[cell.column()].field));
+    return !cellNeedsValue ||
+           (cell.isValid() && cellNeedsValue(recordModel->row(cell.row()), recordModel->columns[cell.column()].field));
 }
 
 bool Grid::selectCellToFill(bool inSameColumn)
 {
-    const int columns = records->columnCount();
+    const int columns = recordModel->columnCount();
     const auto findCellToFill = [&](int first, int step) {
-        auto cell = records->index(first / columns, first % columns);
-        for (int i = first; cell.isValid() && !isCellToFill(cell); cell = records->index(i / columns, i % columns))
+        auto cell = recordModel->index(first / columns, first % columns);
+        for (int i = first; cell.isValid() && !isCellToFill(cell); cell = recordModel->index(i / columns, i % columns))
             i += step;
         return cell;
     };
-    const auto currentCell = editableCell();
+    const auto currentCell = cellForTypedText();
     const int column = std::max(0, currentCell.column()), cellNumber = currentCell.row() * columns + column;
     auto nextCell = inSameColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
     // If cells above were skipped, the user may not have noticed that this was the last row.
@@ -335,7 +341,7 @@ bool Grid::selectCellToFill(bool inSameColumn)
         nextCell = findCellToFill(0, 1);
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
-    rowOrigin = ReachedByEnter;
+    currentRowReason = ReachedByEnter;
     return nextCell.isValid();
 }
 
@@ -349,7 +355,7 @@ bool Grid::focusNextPrevChild(bool next)
     if (!cell || state() != EditingState) {
         isReplacingFilledValue = false;
         // Qt also calls this function when the grid is hidden.
-        const bool canSkip = isToFill && editTriggers() && isVisible() && isEnabled();
+        const bool canSkip = cellNeedsValue && editTriggers() && isVisible() && isEnabled();
         return (canSkip && moveToNextCellToFill(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
     }
     commitData(cell);
@@ -359,12 +365,12 @@ bool Grid::focusNextPrevChild(bool next)
 
 bool Grid::rejectTypingIfNotEditable() const
 {
-    if (rowOrigin == EndOfList)
+    if (currentRowReason == EnterInLastRow)
         TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
-    else if (canEdit && !canEdit(currentIndex().isValid() ? records->row(currentIndex().row()) : QVariant()))
+    else if (canEdit && !canEdit(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
         TypeAhead::ignoreKeysUntilPause(
             {}); // ignores the following keys, so that canEdit isn't called again for each of them
-    else if (rowOrigin == ReachedByEnter && !isCellToFill(editableCell()))
+    else if (currentRowReason == ReachedByEnter && !isCellToFill(cellForTypedText()))
         TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
     else
         return false;
@@ -380,15 +386,15 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
     return QTableView::edit(cell, trigger, event);
 }
 
-QModelIndex Grid::editableCell() const
+QModelIndex Grid::cellForTypedText() const
 {
     const auto current = currentIndex();
-    if (!(editTriggers() & AnyKeyPressed) || records->flags(current) & Qt::ItemIsEditable)
+    if (!(editTriggers() & AnyKeyPressed) || recordModel->flags(current) & Qt::ItemIsEditable)
         return current;
     auto found = current;
-    for (int column = records->columnCount() - 1; column >= 0; --column)
+    for (int column = recordModel->columnCount() - 1; column >= 0; --column)
         if (const auto cell = current.siblingAtColumn(column);
-            records->flags(cell) & Qt::ItemIsEditable && (found == current || isCellToFill(cell)))
+            recordModel->flags(cell) & Qt::ItemIsEditable && (found == current || isCellToFill(cell)))
             found = cell;
     return found;
 }
@@ -401,7 +407,7 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
         return;
     const bool isFirst = isText && state() != EditingState;
     if (isFirst)
-        selectionModel()->setCurrentIndex(editableCell(), QItemSelectionModel::NoUpdate);
+        selectionModel()->setCurrentIndex(cellForTypedText(), QItemSelectionModel::NoUpdate);
     QTableView::inputMethodEvent(event);
     // If the whole text arrives in a single event, for example from the queue, that event has only opened the editor.
     // So it is sent once more, to the editor.
@@ -413,8 +419,8 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
 // edited.
 void Grid::enableInputMethod()
 {
-    if (const auto cell = editableCell();
-        records->flags(cell) & Qt::ItemIsEditable && !records->isNumberColumn(cell.column()))
+    if (const auto cell = cellForTypedText();
+        recordModel->flags(cell) & Qt::ItemIsEditable && !recordModel->isNumberColumn(cell.column()))
         setAttribute(Qt::WA_InputMethodEnabled);
 }
 
@@ -428,15 +434,15 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
 {
     QTableView::currentChanged(current, previous);
     enableInputMethod();
-    if (isToFill)
+    if (cellNeedsValue)
         viewport()->update(); // moves the frame
 }
 
 void Grid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);
-    if (const auto cell = editableCell();
-        isToFill && state() != EditingState && records->flags(cell) & Qt::ItemIsEditable) {
+    if (const auto cell = cellForTypedText();
+        cellNeedsValue && state() != EditingState && recordModel->flags(cell) & Qt::ItemIsEditable) {
         QPainter painter(viewport());
         drawCellFrame(painter, visualRect(cell), hasFocus());
     }
@@ -445,18 +451,18 @@ void Grid::paintEvent(QPaintEvent *event)
 // Toggles the checkbox in a cell. Returns false if there is none.
 bool Grid::toggleCell(const QModelIndex &cell)
 {
-    if (records->columns[cell.column()].kind == GridColumn::Select) {
+    if (recordModel->columns[cell.column()].kind == GridColumn::Select) {
         selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
         selectionModel()->select(cell, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
         return true;
     }
-    return editTriggers() != NoEditTriggers && records->toggle(cell);
+    return editTriggers() != NoEditTriggers && recordModel->toggle(cell);
 }
 
 void Grid::mousePressEvent(QMouseEvent *event)
 {
     OCContainer::stopIgnoringEnter(this);
-    rowOrigin = SelectedByUser;
+    currentRowReason = SelectedByUser;
     isPreselected = false;
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
@@ -464,16 +470,16 @@ void Grid::mousePressEvent(QMouseEvent *event)
     pressedRowKey.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
-        if (records->columns[cell.column()].kind != GridColumn::Select && toggleCell(cell))
+        if (recordModel->columns[cell.column()].kind != GridColumn::Select && toggleCell(cell))
             return;
         if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
             MessageLink::open(link);
             return;
         }
         if (cells->isOnBranchArrow(visualRect(cell), cell, event->pos()))
-            expandItem(cell.row(), !records->isOpen(cell.row()));
+            expandItem(cell.row(), !recordModel->isOpen(cell.row()));
         else
-            pressedRowKey = records->key(cell.row());
+            pressedRowKey = recordModel->key(cell.row());
     }
     QTableView::mousePressEvent(event);
 }
@@ -483,28 +489,28 @@ void Grid::mousePressEvent(QMouseEvent *event)
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
     if (!pressedCell.isValid()) {
-        if (const int row = records->findKey(pressedRowKey); row >= 0)
-            Q_EMIT doubleClicked(records->index(row, 0));
+        if (const int row = recordModel->findKey(pressedRowKey); row >= 0)
+            Q_EMIT doubleClicked(recordModel->index(row, 0));
         return;
     }
     const auto cell = indexAt(event->pos());
     if (cell.isValid() &&
         static_cast<GridCellDelegate *>(itemDelegate())->isOnBranchArrow(visualRect(cell), cell, event->pos()))
-        expandItem(cell.row(), !records->isOpen(cell.row()));
+        expandItem(cell.row(), !recordModel->isOpen(cell.row()));
     else if (!cell.isValid() || event->button() != Qt::LeftButton || !toggleCell(cell))
         QTableView::mouseDoubleClickEvent(event);
 }
 
 void Grid::keyPressEvent(QKeyEvent *event)
 {
-    static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::picked);
+    static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::rowPicked);
     const auto cell = currentIndex();
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    const bool changesColumn = isToFill && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
+    const bool changesColumn = cellNeedsValue && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
         OCContainer::stopIgnoringEnter(this);
-        rowOrigin = changesColumn ? rowOrigin : SelectedByUser;
+        currentRowReason = changesColumn ? currentRowReason : SelectedByUser;
     }
     if (isArrow && hasNoModifier && std::exchange(isPreselected, false))
         return;
@@ -520,7 +526,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
         if (!OCContainer::isEnterIgnored(this))
-            pick(cell);
+            notifyRowPicked(cell);
         else if (cell.isValid() &&
                  // The user has paused before this Enter, so it isn't an accidental repetition.
                  TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
@@ -528,7 +534,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
         return;
     }
     if (changesColumn && state() != EditingState) {
-        if (selectNextInRow(event->key() == Qt::Key_Left ? -1 : 1) && rowOrigin == ReachedByEnter &&
+        if (selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1) && currentRowReason == ReachedByEnter &&
             !isCellToFill(currentIndex()))
             selectCellToFill();
         return;
@@ -539,21 +545,21 @@ void Grid::keyPressEvent(QKeyEvent *event)
         event->ignore();
         return;
     case Qt::Key_Space:
-        for (int column = 0; column < records->columnCount(); ++column)
+        for (int column = 0; column < recordModel->columnCount(); ++column)
             if (toggleCell(cell.siblingAtColumn(column)))
                 return;
         break;
     case Qt::Key_Right:
-        if (records->isTree) {
+        if (recordModel->isTree) {
             expandItem(cell.row());
             return;
         }
         break;
     case Qt::Key_Left:
-        if (records->isTree) {
-            if (records->isOpen(cell.row()))
+        if (recordModel->isTree) {
+            if (recordModel->isOpen(cell.row()))
                 expandItem(cell.row(), false);
-            else if (const int parent = records->parentRow(cell.row()); parent >= 0)
+            else if (const int parent = recordModel->parentRow(cell.row()); parent >= 0)
                 selectRow(parent);
             return;
         }
@@ -561,7 +567,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     default:
         if (const auto text = event->text();
             cell.isValid() && !text.isEmpty() && text[0].isPrint() && state() != EditingState)
-            selectionModel()->setCurrentIndex(editableCell(), QItemSelectionModel::NoUpdate);
+            selectionModel()->setCurrentIndex(cellForTypedText(), QItemSelectionModel::NoUpdate);
         break;
     }
     QTableView::keyPressEvent(event);
@@ -578,7 +584,7 @@ void Grid::contextMenuEvent(QContextMenuEvent *event)
 QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
 {
     if (dynamic_cast<const QMouseEvent *>(event) && index.isValid() &&
-        records->columns[index.column()].kind == GridColumn::Select)
+        recordModel->columns[index.column()].kind == GridColumn::Select)
         return event->type() == QEvent::MouseButtonPress ? QItemSelectionModel::Toggle | QItemSelectionModel::Rows
                                                          : QItemSelectionModel::NoUpdate;
     if (!useCtrlKey && event && event->type() == QEvent::MouseButtonPress) {
@@ -615,9 +621,9 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
 int Grid::requiredWidth(int column) const
 {
     const auto *head = static_cast<const SelectAllHeader *>(horizontalHeader());
-    return std::max(head->captionWidth(column), records->columns[column].kind == GridColumn::Text
+    return std::max(head->captionWidth(column), recordModel->columns[column].kind == GridColumn::Text
                                                     ? sizeHintForColumn(column)
-                                                    : Theme::size(records->columns[column].width));
+                                                    : Theme::size(recordModel->columns[column].width));
 }
 
 // Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
@@ -630,12 +636,13 @@ bool Grid::mustFitColumnsAgain() const
 {
     const bool scrolls = horizontalHeader()->length() > viewport()->width();
     bool hasCutText = false, hasSpareWidth = false;
-    for (int i = 0; i < records->columnCount(); ++i) {
-        if (isColumnHidden(i) || records->columns[i].width <= 0)
+    for (int i = 0; i < recordModel->columnCount(); ++i) {
+        if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
             continue;
         const int neededWidth = requiredWidth(i), missingWidth = neededWidth - columnWidth(i);
-        const bool needsFullWidth = scrolls && isNearDefaultWidth(neededWidth, Theme::size(records->columns[i].width));
-        if (missingWidth > 0 && (needsFullWidth || records->isNumberColumn(i)))
+        const bool needsFullWidth =
+            scrolls && isNearDefaultWidth(neededWidth, Theme::size(recordModel->columns[i].width));
+        if (missingWidth > 0 && (needsFullWidth || recordModel->isNumberColumn(i)))
             return true;
         hasCutText |= missingWidth > 0;
         hasSpareWidth |= missingWidth < 0;
@@ -648,7 +655,7 @@ bool Grid::mustFitColumnsAgain() const
 // default width. The rest goes to the last text column, usually the remark.
 void Grid::fitColumnWidths()
 {
-    const int count = records->columnCount();
+    const int count = recordModel->columnCount();
     if (areWidthsSetByUser || isFittingColumns || count < 2)
         return;
     struct Column
@@ -658,12 +665,12 @@ void Grid::fitColumnWidths()
     QList<Column> columns;
     int availableWidth = viewport()->width(), remarkColumn = -1, widestTextColumn = -1, extraForNumbers = 0;
     for (int i = 0; i < count; ++i) {
-        const auto &column = records->columns[i];
+        const auto &column = recordModel->columns[i];
         if (isColumnHidden(i) || column.width <= 0)
             continue;
         const int defaultWidth = Theme::size(column.width);
         const bool isText = column.kind == GridColumn::Text;
-        const bool isNumber = isText && records->isNumberColumn(i);
+        const bool isNumber = isText && recordModel->isNumberColumn(i);
         // The user needs space to type a text, even if the cells are still empty.
         const int neededWidth = std::max(requiredWidth(i), column.editor && !isNumber ? defaultWidth : 0),
                   widthWithArrow =
@@ -713,7 +720,7 @@ void Grid::fitColumnWidths()
     for (const auto &column : std::as_const(columns))
         setColumnWidth(column.index, column.width);
     isFittingColumns = false;
-    areColumnsFitted = records->rowCount() > 0;
+    areColumnsFitted = recordModel->rowCount() > 0;
 }
 
 void Grid::resizeEvent(QResizeEvent *event)
@@ -726,18 +733,18 @@ void Grid::resizeEvent(QResizeEvent *event)
 // long list opens as fast as a short one.
 void Grid::fitRowHeights()
 {
-    if (!hasMultilineCells || records->rowCount() == 0)
+    if (!hasMultilineCells || recordModel->rowCount() == 0)
         return;
     const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
     const int least = verticalHeader()->defaultSectionSize();
-    for (int row = std::max(0, rowAt(0)); row < records->rowCount(); ++row) {
+    for (int row = std::max(0, rowAt(0)); row < recordModel->rowCount(); ++row) {
         if (rowViewportPosition(row) > viewport()->height())
             break;
         if (fittedRows.contains(row))
             continue;
         int height = least;
-        for (int column = 0; column < records->columnCount(); ++column)
-            height = std::max(height, cells->heightFor(records->index(row, column), columnWidth(column)));
+        for (int column = 0; column < recordModel->columnCount(); ++column)
+            height = std::max(height, cells->heightFor(recordModel->index(row, column), columnWidth(column)));
         fittedRows.insert(row);
         setRowHeight(row, height);
     }

@@ -9,11 +9,11 @@
 // Shows a list or a tree. Each column is described by a GridColumn; the rows are records or maps:
 //
 //     auto *guests = new Grid({{"rmno", "room_no", 60}, {"name", "guest_name", 160}, {"arr", "arr_date"}});
-//     connect(guests, &Grid::picked, this, [this](const QVariant &guest) { open(toRecord<Guest>(guest)); });
+//     connect(guests, &Grid::rowPicked, this, [this](const QVariant &guest) { open(toRecord<Guest>(guest)); });
 //     guests->setRows(rows);
 //
 // When the rows are loaded again, the selection, the open branches, the scroll position and text that the user is
-// typing are preserved. Enter or a double click emits picked(). Right and Left open and close a branch, and Space
+// typing are preserved. Enter or a double click emits rowPicked(). Right and Left open and close a branch, and Space
 // toggles the row's checkbox. The context menu offers to export the rows. If cells can be edited, Enter saves the typed
 // text and moves to the next row. After the last row, the user has to select a row before they can type again.
 class Grid : public QTableView, public PaintedItemLocator
@@ -26,17 +26,17 @@ public:
 
     void setColumns(const QList<GridColumn> &columns);
     // If true, rows with a list in their field "children" are branches, which can be opened and closed.
-    void setTree(bool tree) { records->isTree = tree; }
-    void setIdentity(const RowIdentity &identity) { records->identity = identity; }
+    void setTreeMode(bool tree) { recordModel->isTree = tree; }
+    void setRowIdentity(const RowIdentity &identity) { recordModel->identity = identity; }
     // Sets the fields that identify a row in questions to the user, such as "rmno username".
-    void setNameFields(const QByteArray &fields)
+    void setRowNameFields(const QByteArray &fields)
     {
-        records->nameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
+        recordModel->nameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
     }
     QStringList namesOf(const QVariantList &rows) const;
     // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
     // `before`. If so, the new row is selected instead.
-    std::function<bool(const QVariant &row, const QVariant &before)> isReplacementOf;
+    std::function<bool(const QVariant &row, const QVariant &before)> replacesSelectedRow;
     void setRowColour(RowColour function);
     // Sets the icon that a tree shows at the beginning of each row.
     void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
@@ -51,7 +51,7 @@ public:
         setRows(toVariantRows(rows));
     }
     // Returns the rows, including the changes that the user has made in the grid.
-    QVariantList rows() const { return records->rows(); }
+    QVariantList rows() const { return recordModel->rows(); }
     template <IsRecord T>
     QList<T> rows() const
     {
@@ -66,10 +66,10 @@ public:
     {
         return toRecords<T>(selectedItems());
     }
-    QString itemKeyAt(QPoint position) const override;
-    // Selects the row with the same identity as `row`: see setIdentity(). If there is none, clears the selection.
-    void select(const QVariant &row) { selectKey(records->keyOf(row)); }
-    void selectKey(const QString &key);
+    QString itemIdAt(QPoint position) const override;
+    // Selects the row with the same identity as `row`: see setRowIdentity(). If there is none, clears the selection.
+    void select(const QVariant &row) { selectRowWithKey(recordModel->keyOf(row)); }
+    void selectRowWithKey(const QString &key);
     // Selects all rows for which the function returns true. The first of them becomes the current row.
     void selectWhere(const std::function<bool(const QVariant &row)> &matches);
     // Selects a row because the selected one was removed. The user hasn't chosen it, so their first arrow key only
@@ -79,28 +79,28 @@ public:
         selectRow(row);
         isPreselected = true;
     }
-    // To select a row that an action has added: save keys() before the rows are loaded again, and pass them to
+    // To select a row that an action has added: save rowKeys() before the rows are loaded again, and pass them to
     // selectAddedRow() afterwards. If no row was added, it clears the selection.
-    QSet<QString> keys() const;
+    QSet<QString> rowKeys() const;
     void selectAddedRow(const QSet<QString> &keysBefore);
 
     using QTableView::edit;
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
-    bool isRowSelectedByUser() const { return rowOrigin == SelectedByUser; }
-    void setRowSelectedByUser(bool chosen) { rowOrigin = chosen ? SelectedByUser : ReachedByEnter; }
+    bool isRowSelectedByUser() const { return currentRowReason == SelectedByUser; }
+    void setRowSelectedByUser(bool chosen) { currentRowReason = chosen ? SelectedByUser : ReachedByEnter; }
 
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
     // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
     // column, and when that is complete to the other columns. Tab goes to the next cell of the row, then to a row
     // below. Other cells can be edited only after the user has selected them, for example with Shift+Tab, so that no
     // value is replaced by mistake.
-    std::function<bool(const QVariant &row, const QByteArray &field)> isToFill;
+    std::function<bool(const QVariant &row, const QByteArray &field)> cellNeedsValue;
     bool isCellToFill(const QModelIndex &cell) const;
     // Returns false if no cell is left to fill.
     bool selectCellToFill(bool inSameColumn = true);
     // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.
-    QModelIndex editableCell() const;
+    QModelIndex cellForTypedText() const;
 
     // Whether the last click was on the arrow of a branch, or on a checkbox or link.
     bool wasCellControlClicked() const { return pressedRowKey.isEmpty(); }
@@ -114,7 +114,7 @@ public:
     // doesn't exist any more.
     void setChildren(const QVariant &row, const QVariantList &children);
 
-    RecordModel *model() const { return records; }
+    RecordModel *model() const { return recordModel; }
 
     // Writes rows to a spreadsheet file, by default those of the grid. The context menu calls onExport. Replace that
     // function if the grid shows only one page of a longer list.
@@ -122,7 +122,7 @@ public:
     std::function<void()> onExport = [this] { exportFile(); };
 
 Q_SIGNALS:
-    void picked(const QVariant &row);
+    void rowPicked(const QVariant &row);
     void rowsSelected();
     void edited(int row, const QByteArray &field);
     void itemOpen(const QVariant &row);
@@ -150,16 +150,16 @@ protected:
 private:
     bool rejectTypingIfNotEditable() const;
     bool moveToNextCellToFill(int step);
-    bool selectNextInRow(int step);
+    bool selectNextEditableCell(int step);
     void enableInputMethod();
     bool toggleCell(const QModelIndex &cell);
-    void pick(const QModelIndex &cell);
+    void notifyRowPicked(const QModelIndex &cell);
     void fitColumnWidths();
     int requiredWidth(int column) const;
     bool mustFitColumnsAgain() const;
     void fitRowHeights();
 
-    RecordModel *records;
+    RecordModel *recordModel;
     QPersistentModelIndex pressedCell; // the cell that was last pressed with the mouse
     QString pressedRowKey;
     std::optional<QVariantList> rowsAfterEditing; // rows that have arrived while the user was typing
@@ -172,5 +172,5 @@ private:
     QSet<int> fittedRows{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
-    enum { SelectedByUser, ReachedByEnter, EndOfList } rowOrigin = SelectedByUser;
+    enum { SelectedByUser, ReachedByEnter, EnterInLastRow } currentRowReason = SelectedByUser;
 };

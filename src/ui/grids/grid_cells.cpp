@@ -45,36 +45,37 @@ QRect messageRect(const QRect &cell)
 
 GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *records, Density density)
     : GridDelegate(view, density)
-    , records(records)
+    , recordModel(records)
 {}
 
 QRect GridCellDelegate::branchArrowRect(const QRect &cell, const QModelIndex &index) const
 {
     const int arrowWidth = Theme::size(17);
-    return {cell.x() + records->level(index.row()) * arrowWidth + Theme::size(4), cell.y(), arrowWidth, cell.height()};
+    return {cell.x() + recordModel->level(index.row()) * arrowWidth + Theme::size(4), cell.y(), arrowWidth,
+            cell.height()};
 }
 
 bool GridCellDelegate::isOnBranchArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
-    return records->isTree && index.column() == 0 && records->isBranch(index.row()) &&
+    return recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row()) &&
            branchArrowRect(cell, index).contains(point);
 }
 
 void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
 {
     GridDelegate::initStyleOption(option, index);
-    if (records->isTree && index.column() == 0)
+    if (recordModel->isTree && index.column() == 0)
         option->rect.setLeft(branchArrowRect(option->rect, index).right());
-    if (records->columns[index.column()].editor) // the icon of an editable cell is at its end, as in an input field
+    if (recordModel->columns[index.column()].editor) // the icon of an editable cell is at its end, as in an input field
         option->decorationPosition = QStyleOptionViewItem::Right;
-    switch (records->columns[index.column()].kind) {
+    switch (recordModel->columns[index.column()].kind) {
     case GridColumn::NameList:
         option->text = elidedNameLines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
         break;
     case GridColumn::Wrapped:
         option->features |= QStyleOptionViewItem::WrapText;
         break;
-    case GridColumn::Message:
+    case GridColumn::RichText:
         option->text.clear();
         break;
     case GridColumn::Select:
@@ -96,24 +97,24 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
 QSize GridCellDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const auto text = GridDelegate::sizeHint(option, index);
-    return records->isTree && index.column() == 0 ? text + QSize(branchArrowRect({}, index).right(), 0) : text;
+    return recordModel->isTree && index.column() == 0 ? text + QSize(branchArrowRect({}, index).right(), 0) : text;
 }
 
 void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     GridDelegate::paint(painter, option, index);
-    const auto kind = records->columns[index.column()].kind;
-    if (kind == GridColumn::Message) {
+    const auto kind = recordModel->columns[index.column()].kind;
+    if (kind == GridColumn::RichText) {
         painter->save();
         const auto messageArea = messageRect(option.rect);
         painter->translate(messageArea.topLeft());
-        HtmlText(records->text(records->row(index.row()), index.column()), option.font, messageArea.width())
+        HtmlText(recordModel->text(recordModel->row(index.row()), index.column()), option.font, messageArea.width())
             .drawContents(painter, QRectF(QPointF(), messageArea.size()));
         painter->restore();
     }
-    const auto audited = kind == GridColumn::Select ? value(records->row(index.row()), "auditTag") : QVariant();
+    const auto audited = kind == GridColumn::Select ? value(recordModel->row(index.row()), "auditTag") : QVariant();
     const bool isNotAudited = audited.isValid() && audited.toString() != u"1";
-    const bool isBranch = records->isTree && index.column() == 0 && records->isBranch(index.row());
+    const bool isBranch = recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row());
     if (!isNotAudited && !isBranch)
         return;
 
@@ -130,7 +131,7 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
         const double half = Theme::size(4);
         painter->setPen(QPen(Theme::colour(Theme::TextMuted), Theme::size(1.5), Qt::SolidLine, Qt::RoundCap));
         painter->translate(middle);
-        painter->rotate(records->isOpen(index.row()) ? 90 : 0);
+        painter->rotate(recordModel->isOpen(index.row()) ? 90 : 0);
         painter->drawPolyline(QPolygonF{{-half / 2, -half}, {half / 2, 0}, {-half / 2, half}});
     }
     painter->restore();
@@ -163,14 +164,14 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
 
 QWidget *GridCellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
-    auto *editor = records->columns[index.column()].editor(parent, records->row(index.row()));
+    auto *editor = recordModel->columns[index.column()].editor(parent, recordModel->row(index.row()));
     if (!editor) // this row can't be edited
         return nullptr;
     editor->setParent(parent);
     // A DropField contains a line edit, which has the focus. When that loses it, the grid isn't notified, and wouldn't
     // close the editor. So a FocusOut event is sent to the field itself.
     if (auto *field = qobject_cast<DropField *>(editor))
-        connect(field, &DropField::committed, field, [field] {
+        connect(field, &DropField::editingFinished, field, [field] {
             QFocusEvent focusOut(QEvent::FocusOut);
             QCoreApplication::sendEvent(field, &focusOut);
         });
@@ -210,10 +211,11 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
 
 QString GridCellDelegate::linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
-    if (records->columns[index.column()].kind != GridColumn::Message)
+    if (recordModel->columns[index.column()].kind != GridColumn::RichText)
         return {};
     const auto messageArea = messageRect(cell);
-    const HtmlText message(records->text(records->row(index.row()), index.column()), QFont(), messageArea.width());
+    const HtmlText message(recordModel->text(recordModel->row(index.row()), index.column()), QFont(),
+                           messageArea.width());
     return message.documentLayout()->anchorAt(point - messageArea.topLeft());
 }
 
@@ -222,12 +224,12 @@ int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
     const auto text = index.data().toString();
     const QFontMetrics metrics{QFont()};
     const int textWidth = width - 2 * textMargin();
-    switch (records->columns[index.column()].kind) {
+    switch (recordModel->columns[index.column()].kind) {
     case GridColumn::NameList:
         return (int(text.count(u';')) + 1) * metrics.lineSpacing() + Theme::size(8);
     case GridColumn::Wrapped:
         return metrics.boundingRect(0, 0, textWidth, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
-    case GridColumn::Message:
+    case GridColumn::RichText:
         return int(std::ceil(HtmlText(text, QFont(), messageRect({0, 0, width, 0}).width()).size().height()));
     default:
         return 0;
@@ -237,16 +239,16 @@ int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
 SelectAllHeader::SelectAllHeader(QTableView *view, const RecordModel *records, Density density)
     : GridHeader(view, density)
     , view(view)
-    , records(records)
+    , recordModel(records)
 {}
 
 void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     GridHeader::paintSection(painter, rect, section);
-    if (records->columns.value(section).kind != GridColumn::Select)
+    if (recordModel->columns.value(section).kind != GridColumn::Select)
         return;
     const auto *selection = view->selectionModel();
-    const int rows = records->rowCount();
+    const int rows = recordModel->rowCount();
     QStyleOptionButton box;
     box.initFrom(view);
     const int boxSize = style()->pixelMetric(QStyle::PM_IndicatorWidth);
@@ -258,11 +260,11 @@ void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int sec
 void SelectAllHeader::mouseReleaseEvent(QMouseEvent *event)
 {
     const int section = logicalIndexAt(event->pos());
-    if (records->columns.value(section).kind != GridColumn::Select) {
+    if (recordModel->columns.value(section).kind != GridColumn::Select) {
         GridHeader::mouseReleaseEvent(event);
         return;
     }
-    if (view->selectionModel()->selectedRows().size() == records->rowCount())
+    if (view->selectionModel()->selectedRows().size() == recordModel->rowCount())
         view->clearSelection();
     else
         view->selectAll();

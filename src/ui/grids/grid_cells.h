@@ -35,7 +35,7 @@ protected:
 private:
     QRect branchArrowRect(const QRect &cell, const QModelIndex &index) const;
 
-    const RecordModel *records;
+    const RecordModel *recordModel;
 };
 
 // The header of a Grid. If a column has a checkbox in each row to select it, the header has one that selects all rows.
@@ -52,5 +52,5 @@ protected:
 
 private:
     QTableView *view;
-    const RecordModel *records;
+    const RecordModel *recordModel;
 };

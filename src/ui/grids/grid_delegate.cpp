@@ -13,7 +13,10 @@
 #include <QTableView>
 
 namespace {
-int rowHeight(Density density) { return Theme::size(density == Density::Board ? Theme::BoardRow : Theme::Row); }
+int rowHeight(Density density)
+{
+    return Theme::size(density == Density::Sheet ? Theme::SheetRowHeight : Theme::RowHeight);
+}
 
 QColor alternatingColour(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
 
@@ -25,7 +28,7 @@ QColor blend(const QColor &a, const QColor &b, double share)
 }
 
 // Returns the colour that a field defines by its name, such as "c_0xCC6666", if its value is "T".
-std::optional<QRgb> colourFromField(QByteArrayView field, const QVariant &value)
+std::optional<QRgb> colourFromFieldName(QByteArrayView field, const QVariant &value)
 {
     if (!field.startsWith("c_0x") || value.typeId() != QMetaType::QString || value.toString() != "T")
         return {};
@@ -44,12 +47,12 @@ std::optional<QRgb> colourFromRecord(const QVariant &record)
     if (const RecordType *type = RecordType::of(record.metaType())) {
         for (const RecordField &field : type->fields) {
             if (field.name.startsWith("c_0x"))
-                keepLowest(colourFromField(field.name, field.value(record.constData())));
+                keepLowest(colourFromFieldName(field.name, field.value(record.constData())));
         }
     } else if (record.typeId() == QMetaType::QVariantMap) {
         const auto &map = *static_cast<const QVariantMap *>(record.constData());
         for (auto i = map.lowerBound("c_0x"); i != map.end() && i.key().startsWith(u"c_0x"); ++i)
-            keepLowest(colourFromField(i.key().toLatin1(), *i));
+            keepLowest(colourFromFieldName(i.key().toLatin1(), *i));
     }
     return lowest;
 }
@@ -106,7 +109,7 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     if (isCurrentRow && !isSheet && view->hasFocus() && (allowsSeveralRows || !selected))
         for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
             painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
-    if (density == Density::Board)
+    if (density == Density::Sheet)
         painter->fillRect(QRect(given.rect.topRight(), QSize(1, given.rect.height())), lineColour);
 
     QStyleOptionViewItem option = given;
@@ -150,7 +153,7 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
     if (object == view) {
         // The user may leave a cell with invalid text, for example with a click on the header. The view then has the
         // focus, but the cell is still open. So the focus returns to the cell.
-        const auto returnToInvalidCell = [this] { isInvalidCellOpen(view) && focusInvalidField(viewport); };
+        const auto returnToInvalidCell = [this] { isInvalidCellOpen(view) && focusFirstInvalidField(viewport); };
         if (event->type() == QEvent::FocusIn && isInvalidCellOpen(view))
             QMetaObject::invokeMethod(this, returnToInvalidCell, Qt::QueuedConnection);
         return false;
@@ -168,7 +171,7 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
             if (event->type() == QEvent::FocusOut)
                 return false;
             if (std::ranges::count(leavingKeys, key) > 0)
-                return focusInvalidField(viewport);
+                return focusFirstInvalidField(viewport);
         }
         if (!isText || (key != Qt::Key_Return && key != Qt::Key_Enter))
             return QStyledItemDelegate::eventFilter(object, event);
@@ -177,7 +180,7 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         return true;
     }
     if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) &&
-        focusInvalidField(viewport))
+        focusFirstInvalidField(viewport))
         return true;
     if (event->type() == QEvent::MouseMove)
         setHoveredRow(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
@@ -208,7 +211,7 @@ bool isInvalidCellOpen(const QAbstractItemView *view)
     });
 }
 
-static constexpr int arrowSide = 7; // the width and height of the sort arrow
+static constexpr int sortArrowSize = 7; // the width and height of the sort arrow
 
 GridHeader::GridHeader(QWidget *parent, Density density)
     : QHeaderView(Qt::Horizontal, parent)
@@ -240,7 +243,7 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
 
     QRect captionArea = rect.adjusted(gap, 0, -gap, 0);
     if (isSortIndicatorShown() && sortIndicatorSection() == section) {
-        const double side = Theme::size(arrowSide);
+        const double side = Theme::size(sortArrowSize);
         const QRectF arrow(captionArea.right() - side, rect.center().y() - side / 2 + 1, side, side * 0.8);
         const bool up = sortIndicatorOrder() == Qt::AscendingOrder;
         const double tip = up ? arrow.top() : arrow.bottom();
@@ -285,9 +288,9 @@ int GridHeader::captionWidth(int section) const
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
     const int lineHeight = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
-    const int extraHeight = density == Density::Board ? 0 : (maxDisplayedLines - 1) * lineHeight;
-    return {captionWidth(section) + Theme::size(Theme::Gap + arrowSide),
-            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + extraHeight};
+    const int extraHeight = density == Density::Sheet ? 0 : (maxDisplayedLines - 1) * lineHeight;
+    return {captionWidth(section) + Theme::size(Theme::Gap + sortArrowSize),
+            Theme::size(density == Density::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight) + extraHeight};
 }
 
 void applyGridStyle(QTableView *table, Density density)

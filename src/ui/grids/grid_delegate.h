@@ -10,7 +10,7 @@ class QAbstractItemView;
 class QTableView;
 
 // The look of a table: normal rows, or lower rows with lines between the columns (Board).
-enum class Density { Normal, Board };
+enum class Density { Normal, Sheet };
 
 // A function with which a screen chooses the colour of a row. `plain` is the colour that the row would have without it.
 using RowColour = std::function<QColor(const QVariant &record, const QColor &plain)>;

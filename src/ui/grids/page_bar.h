@@ -40,7 +40,7 @@ public:
     void goToPage(int page);
 
     int getCurrentPage() const { return currentPage; }
-    int getTotalPage() const { return totalPage; }
+    int getPageCount() const { return totalPage; }
     int getTotalRecords() const { return totalRecords; }
     void showTotalRecords(bool show);
 

@@ -183,16 +183,16 @@ void RecordModel::createChildNodes(Node &node) const
     sortNodes(node.children);
 }
 
-void RecordModel::appendVisible(const Nodes &nodes, std::vector<Node *> &visibleNodes) const
+void RecordModel::appendVisibleNodes(const Nodes &nodes, std::vector<Node *> &visibleNodes) const
 {
     for (const auto &node : nodes) {
         visibleNodes.push_back(node.get());
         if (node->open)
-            appendVisible(node->children, visibleNodes);
+            appendVisibleNodes(node->children, visibleNodes);
     }
 }
 
-void RecordModel::setOpen(int row, bool open)
+void RecordModel::setBranchOpen(int row, bool open)
 {
     auto *node = displayedNodes[row];
     if (node->open == open || !isTree || !isBranch(*node))
@@ -200,7 +200,7 @@ void RecordModel::setOpen(int row, bool open)
     if (open) {
         createChildNodes(*node);
         std::vector<Node *> added;
-        appendVisible(node->children, added);
+        appendVisibleNodes(node->children, added);
         beginInsertRows({}, row + 1, row + int(added.size()));
         node->open = true;
         displayedNodes.insert(displayedNodes.begin() + row + 1, added.begin(), added.end());
@@ -227,12 +227,12 @@ void RecordModel::setChildren(int row, const QVariantList &children)
     auto *node = displayedNodes[row];
     const bool wasOpen = node->open;
     if (wasOpen)
-        setOpen(row, false);
+        setBranchOpen(row, false);
     node->children = makeNodes(children, node);
     sortNodes(node->children);
     node->areChildrenCreated = true;
     if (wasOpen)
-        setOpen(row, true);
+        setBranchOpen(row, true);
     else
         Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
@@ -384,7 +384,7 @@ QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int r
     if (orientation != Qt::Horizontal || section >= columns.size())
         return {};
     if (role == Qt::DisplayRole)
-        return captionText(columns[section].title);
+        return captionWithoutColon(columns[section].title);
     return role == Qt::TextAlignmentRole
                ? QVariant(int((isNumberColumn(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
                : QVariant();
@@ -465,7 +465,7 @@ void RecordModel::sort(int column, Qt::SortOrder order)
         nodes.push_back(displayedNodes[index.row()]);
     sortNodes(topNodes);
     displayedNodes.clear();
-    appendVisible(topNodes, displayedNodes);
+    appendVisibleNodes(topNodes, displayedNodes);
     if (!oldIndexes.isEmpty()) {
         QHash<const Node *, int> newRows;
         for (size_t row = 0; row < displayedNodes.size(); ++row)

@@ -18,7 +18,7 @@ struct GridColumn
         CheckBox,    // a checkbox for a field with the value "T" or "F", or true or false
         TriStateBox, // a checkbox for "checked", "unchecked", or "indeterminate" if only some children are checked
         Select,      // a checkbox that selects the row
-        Message,     // formatted text with links
+        RichText,    // formatted text with links
     };
 
     QByteArray field{}; // such as "masterBase.rmno", or "descript|descriptEn" for two languages: see localizedValue()
@@ -41,7 +41,7 @@ bool isNumber(const QVariant &value);
 
 // Returns a text that identifies a row, to find it again after the list was reloaded. By default, that is the value of
 // the field "id". Pass a function if several rows may have the same id, or none:
-//     grid->setIdentity([](const QVariant &message) { return kindOf(message) + value(message, "id").toString(); });
+//     grid->setRowIdentity([](const QVariant &message) { return kindOf(message) + value(message, "id").toString(); });
 class RowIdentity
 {
 public:
@@ -93,7 +93,7 @@ public:
     int parentRow(int row) const; // -1 if the row has no parent
     bool isBranch(int row) const { return isBranch(*displayedNodes[row]); }
     bool isOpen(int row) const { return displayedNodes[row]->open; }
-    void setOpen(int row, bool open);
+    void setBranchOpen(int row, bool open);
     void setChildren(int row, const QVariantList &children);
     // Toggles the checkbox of a cell. Returns false if the cell has none.
     bool toggle(const QModelIndex &cell);
@@ -136,7 +136,7 @@ private:
     static bool isBranch(const Node &node);
     static QVariant rowWithChildren(const Node &node);
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
-    void appendVisible(const Nodes &nodes, std::vector<Node *> &visibleNodes) const;
+    void appendVisibleNodes(const Nodes &nodes, std::vector<Node *> &visibleNodes) const;
     int countVisibleDescendants(int row) const;
     bool showsDatesAsText(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;

@@ -18,7 +18,7 @@ class SheetDelegate : public GridDelegate
 {
 public:
     explicit SheetDelegate(SheetTable *sheet)
-        : GridDelegate(sheet, Density::Board)
+        : GridDelegate(sheet, Density::Sheet)
         , sheet(sheet)
     {}
 
@@ -49,7 +49,7 @@ protected:
         if (!input || !key || key->modifiers() != Qt::NoModifier || !input->property("isNew").toBool() ||
             (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
             return GridDelegate::eventFilter(object, event);
-        if (focusInvalidField(sheet->viewport()))
+        if (focusFirstInvalidField(sheet->viewport()))
             return true;
         const QKeyEvent copy(key->type(), key->key(), key->modifiers());
         Q_EMIT commitData(input);
@@ -62,10 +62,10 @@ private:
     SheetTable *sheet;
 };
 
-static QTableView *makeFixedColumns(SheetTable *sheet, QAbstractItemModel *model)
+static QTableView *makeFixedColumnsTable(SheetTable *sheet, QAbstractItemModel *model)
 {
     auto *fixedTable = new QTableView(sheet);
-    applyGridStyle(fixedTable, Density::Board);
+    applyGridStyle(fixedTable, Density::Sheet);
     fixedTable->setHorizontalHeader(new GridHeader(fixedTable));
     fixedTable->setModel(model);
     fixedTable->setFocusPolicy(Qt::NoFocus);
@@ -83,9 +83,9 @@ static QTableView *makeFixedColumns(SheetTable *sheet, QAbstractItemModel *model
 
 SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths, QWidget *parent)
     : QTableView(parent)
-    , fixedColumns(fixedWidths.isEmpty() ? nullptr : makeFixedColumns(this, model))
+    , fixedColumnsTable(fixedWidths.isEmpty() ? nullptr : makeFixedColumnsTable(this, model))
 {
-    applyGridStyle(this, Density::Board);
+    applyGridStyle(this, Density::Sheet);
     delete itemDelegate();
     setHorizontalHeader(new GridHeader(this));
     setItemDelegate(new SheetDelegate(this));
@@ -109,15 +109,15 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
         for (int column = 0; column < this->model()->columnCount(); ++column) {
             const bool isFixed = column < fixedWidths.size();
             setColumnHidden(column, isFixed);
-            if (!fixedColumns)
+            if (!fixedColumnsTable)
                 continue;
-            fixedColumns->setColumnHidden(column, !isFixed);
+            fixedColumnsTable->setColumnHidden(column, !isFixed);
             if (isFixed) {
-                fixedColumns->setColumnWidth(column, Theme::size(fixedWidths[column]));
-                width += fixedColumns->columnWidth(column);
+                fixedColumnsTable->setColumnWidth(column, Theme::size(fixedWidths[column]));
+                width += fixedColumnsTable->columnWidth(column);
             }
         }
-        if (fixedColumns)
+        if (fixedColumnsTable)
             rowHeaders->setFixedWidth(width);
         fitColumns();
     };
@@ -130,8 +130,8 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
                 setColumnWidth(column, std::max(columnWidth(column), sizeHintForColumn(column)));
     });
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
-    if (fixedColumns)
-        connect(fixedColumns->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
+    if (fixedColumnsTable)
+        connect(fixedColumnsTable->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
     updateFixedColumns();
 }
 
@@ -147,14 +147,15 @@ void SheetTable::fitColumns()
 void SheetTable::updateGeometries()
 {
     QTableView::updateGeometries();
-    if (!fixedColumns)
+    if (!fixedColumnsTable)
         return;
     const auto rowHeaders = verticalHeader()->geometry();
     const int headerTop = horizontalHeader()->geometry().top();
-    fixedColumns->setGeometry(rowHeaders.left(), headerTop, rowHeaders.width(), rowHeaders.bottom() + 1 - headerTop);
+    fixedColumnsTable->setGeometry(rowHeaders.left(), headerTop, rowHeaders.width(),
+                                   rowHeaders.bottom() + 1 - headerTop);
 }
 
-void SheetTable::selectFirst()
+void SheetTable::selectFirstCell()
 {
     int column = 0;
     while (isColumnHidden(column))
@@ -325,7 +326,7 @@ bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
 
 // Extends the selection to this cell, for Shift with a click or an arrow key. Qt's own function would begin at a wrong
 // cell if the user has moved with Enter before.
-void SheetTable::selectTo(const QModelIndex &cell)
+void SheetTable::extendSelectionTo(const QModelIndex &cell)
 {
     const auto selection = selectionModel()->selection();
     if (selection.isEmpty() || !cell.isValid())
@@ -346,7 +347,7 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
                                                 {Qt::Key_Home, MoveHome},     {Qt::Key_End, MoveEnd}};
     if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection &&
         moves.contains(event->key()))
-        return selectTo(moveCursor(moves[event->key()], {}));
+        return extendSelectionTo(moveCursor(moves[event->key()], {}));
     if (event->matches(QKeySequence::Copy))
         return copy();
     if (event->matches(QKeySequence::Paste))
@@ -375,7 +376,7 @@ void SheetTable::mousePressEvent(QMouseEvent *event)
 {
     const auto previousCell = currentIndex();
     if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection)
-        return selectTo(indexAt(event->position().toPoint()));
+        return extendSelectionTo(indexAt(event->position().toPoint()));
     QTableView::mousePressEvent(event);
     if (previousCell.isValid() && indexAt(event->position().toPoint()) == previousCell)
         Q_EMIT cellSelected(previousCell);

@@ -24,9 +24,9 @@ public:
     AmountFormat amountFormat;
     Qt::Orientation enterDirection = Qt::Vertical;
     // The table with the columns that stay visible; null if there are none.
-    QTableView *const fixedColumns;
+    QTableView *const fixedColumnsTable;
 
-    void selectFirst();
+    void selectFirstCell();
     // Selects the rows from `from` to `to`. The selected columns stay the same.
     void selectRows(int from, int to);
     // Copies the values of the first selected row to the other selected rows. If only one row is selected, copies the
@@ -54,7 +54,7 @@ protected:
 
 private:
     friend class SheetDelegate;
-    void selectTo(const QModelIndex &cell);
+    void extendSelectionTo(const QModelIndex &cell);
     bool moveCurrentCell(Qt::Orientation direction, int step);
     // Writes a number to the model, or clears the cell if the text is empty. Returns false if the text isn't a number
     // or the model rejects it.

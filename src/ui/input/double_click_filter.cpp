@@ -17,7 +17,7 @@ namespace {
 struct ChangedButton
 {
     QPointer<const QAbstractButton> button;
-    bool isRowChanged;               // true if the button was already visible, but applies to another row now
+    bool appliesToOtherRow;          // true if the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
 QList<ChangedButton> changedButtons;
@@ -32,12 +32,12 @@ const Kind *findSelfOrAncestor(const QWidget *widget)
 
 // Whether a button has just appeared, or applies to another row since a moment ago. Ignores buttons in a Popup, which
 // has its own protection.
-bool isJustChanged(const QWidget *widget, bool isTargetChanged)
+bool hasButtonJustChanged(const QWidget *widget, bool isTargetChanged)
 {
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
     return !DoubleClickFilter::acceptsDoubleClick(widget) && !findSelfOrAncestor<Popup>(widget) &&
            std::ranges::any_of(changedButtons, [=](const ChangedButton &changed) {
-               return changed.button == button && changed.isRowChanged == isTargetChanged &&
+               return changed.button == button && changed.appliesToOtherRow == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
            });
 }
@@ -90,7 +90,7 @@ bool DoubleClickFilter::acceptsPress(const QMouseEvent &press)
     const bool isRepeated = isSamePlace && isSoonAfter;
     const bool isSameWidget = widget == lastPress.widget;
     const bool isTargetUnseen =
-        isSamePlace && (isSameWidget || lastPress.wasRepeated) && isJustChanged(widget, isSameWidget);
+        isSamePlace && (isSameWidget || lastPress.wasRepeated) && hasButtonJustChanged(widget, isSameWidget);
     if (!isRepeated) {
         lastPress.widget = isTargetUnseen ? nullptr : widget;
         lastPress.isInPopup = findSelfOrAncestor<QAbstractButton>(widget) && findSelfOrAncestor<Popup>(widget);

@@ -27,7 +27,7 @@ qint64 KeyFilter::now()
 
 void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause)
 {
-    isActive = true;
+    ignoresUntilPause = true;
     isAfterFieldRejection = message.isEmpty();
     requiredIdleTime = requiredPause.count();
     if (!message.isEmpty()) {
@@ -38,7 +38,7 @@ void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::millis
 
 void KeyFilter::stopIgnoringKeys()
 {
-    isActive = false;
+    ignoresUntilPause = false;
     delete toast;
 }
 
@@ -56,7 +56,7 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
     idleBeforeKey = now() - lastKeyTime;
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         recordTyping();
-    isActive = isRejected;
+    ignoresUntilPause = isRejected;
     return isRejected;
 }
 
@@ -64,17 +64,17 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
 // milliseconds. A question also needs a minimum time, even if the user wasn't typing when it appeared.
 bool KeyFilter::isNewPanelUnread(qint64 idle)
 {
-    const auto since = Popup::unreadDuration();
+    const auto since = Popup::unnoticedPopupAge();
     if (!since)
         return false;
     const bool isQuestion = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
     if (idle < TypeAhead::shortTypingPause.count() || (isQuestion && *since < TypeAhead::shortTypingPause))
         return true;
-    Popup::markRead();
+    Popup::markFocusedPopupNoticed();
     return false;
 }
 
-void KeyFilter::addPaymentForm(const QWidget *form)
+void KeyFilter::registerPaymentForm(const QWidget *form)
 {
     if (!formShownAt.contains(form))
         QObject::connect(form, &QObject::destroyed, [this, form] { formShownAt.remove(form); });
@@ -95,7 +95,7 @@ bool KeyFilter::wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedA
     return false;
 }
 
-void KeyFilter::addAmountField(QWidget *field)
+void KeyFilter::registerAmountField(QWidget *field)
 {
     amountFields.insert(field);
     QObject::connect(field, &QObject::destroyed, [this, field] { amountFields.remove(field); });

@@ -19,7 +19,7 @@ public:
     // Ignores all keys until the user pauses for the time `requiredPause`. If `message` isn't empty, shows it in a
     // toast.
     void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause);
-    bool isIgnoringKeys() const { return isActive && now() - lastKeyTime < requiredIdleTime; }
+    bool isIgnoringKeys() const { return ignoresUntilPause && now() - lastKeyTime < requiredIdleTime; }
     bool ignoresKey(const QKeyEvent &key) const;
     // Accepts keys again, because the user has started a new action, for example with a click.
     void stopIgnoringKeys();
@@ -36,13 +36,13 @@ public:
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 
     // Registers a payment form. It ignores keys that were pressed before it was displayed.
-    void addPaymentForm(const QWidget *form);
+    void registerPaymentForm(const QWidget *form);
     void recordFormShown(const QObject *form);
     bool wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const;
 
     // Registers a field for amounts. It ignores the rest of a text that the user began to type in another field, and
     // the rest of a number in which a key was rejected.
-    void addAmountField(QWidget *field);
+    void registerAmountField(QWidget *field);
     void makeAmountTextInvalid(QWidget *field) const;
     bool isAmountField(const QObject *field) const { return amountFields.contains(field); }
     bool isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt);
@@ -51,7 +51,7 @@ public:
 private:
     static bool isNewPanelUnread(qint64 idle);
 
-    bool isActive = false, isAfterFieldRejection = false;
+    bool ignoresUntilPause = false, isAfterFieldRejection = false;
     QPointer<QWidget> toast; // shows why keys are ignored
     qint64 lastKeyTime = 0, idleBeforeKey = 0, requiredIdleTime = 0;
     QHash<const QObject *, qint64> formShownAt;

@@ -20,19 +20,19 @@ void exemptFromClickQueue(QWidget *panel) { panel->setProperty(immediateClickPro
 
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
 // button gets another function. If a button shows a changing number, it has an object name, which is used instead.
-static QString itemKeyAt(const QWidget *widget, QPoint position)
+static QString itemIdAt(const QWidget *widget, QPoint position)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
         return button->objectName().isEmpty() ? button->text() : button->objectName();
     for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
         if (const auto *provider = dynamic_cast<const PaintedItemLocator *>(view))
-            return provider->itemKeyAt(position);
+            return provider->itemIdAt(position);
     return {};
 }
 
 QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
                          const std::function<bool(const DropDown &list)> &willClose)
-    : widget(DropDown::findIntendedTarget(press.globalPosition().toPoint(), willClose))
+    : widget(DropDown::findIntendedClickTarget(press.globalPosition().toPoint(), willClose))
     , pressPosition(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
     , releasePosition(pressPosition)
     , button(press.button())
@@ -40,9 +40,9 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
     , pressedAt(press.timestamp())
 {
     if (widget)
-        itemKey = itemKeyAt(widget, pressPosition.toPoint());
+        itemId = itemIdAt(widget, pressPosition.toPoint());
     isSameWidget = before && widget == before->widget;
-    isSameTarget = isSameWidget && itemKey == before->itemKey;
+    isSameTarget = isSameWidget && itemId == before->itemId;
     isOpenedByPrevious = isSameTarget && (before->isDoubleClick || before->isOpenedByPrevious);
 }
 
@@ -122,7 +122,7 @@ bool QueuedClick::isTargetUnchanged() const
         return false;
     // A view with rows compares them itself after a double click, so the row may have changed.
     return (isDoubleClick && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
-           itemKeyAt(widget, pressPosition.toPoint()) == itemKey;
+           itemIdAt(widget, pressPosition.toPoint()) == itemId;
 }
 
 void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF position) const

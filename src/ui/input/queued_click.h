@@ -8,13 +8,13 @@
 class DropDown;
 class QMouseEvent;
 
-// Interface of widgets that paint several clickable items, such as rooms or days. itemKeyAt() returns a text that
+// Interface of widgets that paint several clickable items, such as rooms or days. itemIdAt() returns a text that
 // identifies the item at a position.
 class PaintedItemLocator
 {
 public:
     virtual ~PaintedItemLocator() = default;
-    virtual QString itemKeyAt(QPoint position) const = 0;
+    virtual QString itemIdAt(QPoint position) const = 0;
 };
 
 // Clicks in this panel take effect at once, even while other input is queued. For panels in which the user can cancel
@@ -54,7 +54,7 @@ public:
 
     void markAsDoubleClick() { isDoubleClick = true; }
     void recordRelease(const QMouseEvent &event);
-    bool isButtonDown() const { return !isReleased; }
+    bool isMouseButtonDown() const { return !isReleased; }
 
     const QWidget *target() const { return widget; }
     QWidget *findWidgetToFocus() const;
@@ -68,7 +68,7 @@ private:
     void sendMouseEvent(QEvent::Type type, QPointF position) const;
 
     QPointer<QWidget> widget;
-    QString itemKey;
+    QString itemId;
     QPointF pressPosition, releasePosition;
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;

@@ -26,7 +26,7 @@ ScanDetector::ScanDetector(std::function<void(const QString &code)> onCode)
     endTimer.callOnTimeout([this] { finish(); });
 }
 
-void ScanDetector::addField(QLineEdit *field, QWidget *selector)
+void ScanDetector::registerCodeField(QLineEdit *field, QWidget *selector)
 {
     fields.removeIf([](const auto &entry) { return !entry.first; });
     fields.append({field, selector});
@@ -70,7 +70,7 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     return scan.digits.size() == minCodeLength;
 }
 
-bool ScanDetector::isCapturing()
+bool ScanDetector::continueCapture()
 {
     if (scan.isCode)
         endTimer.start();

@@ -15,7 +15,7 @@ public:
     explicit ScanDetector(std::function<void(const QString &code)> onCode);
 
     // Registers a field for codes. `selector` is the widget whose selection makes the field visible, or null.
-    void addField(QLineEdit *field, QWidget *selector);
+    void registerCodeField(QLineEdit *field, QWidget *selector);
     // Whether the widget is a registered field, or the selector of one.
     bool isRegistered(const QWidget *field) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
@@ -28,7 +28,7 @@ public:
     qint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
     void startCapture() { scan.isCode = true; }
-    bool isCapturing();
+    bool continueCapture();
     // Removes the digits of the code that have already been typed into the focused field.
     void restoreTextBeforeScan() const;
 

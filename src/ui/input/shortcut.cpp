@@ -32,7 +32,7 @@ static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<
             runCatchingErrors(handler);
     });
     const auto updateEnabled = [shortcut, where] { shortcut->setEnabled(!Popup::isCoveredByModalPopup(where)); };
-    Popup::onPanelsChanged(shortcut, updateEnabled);
+    Popup::connectToPopupChanges(shortcut, updateEnabled);
     updateEnabled();
 }
 

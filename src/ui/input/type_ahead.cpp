@@ -44,10 +44,10 @@ class InputQueue : public QObject
 {
 public:
     InputQueue()
-        : scanDetector([this](const QString &code) { runAfterQueuedInput([this, code] { enterCode(code); }); })
+        : scanDetector([this](const QString &code) { runAfterQueuedInput([this, code] { enterScannedCode(code); }); })
     {
         nextTimer.setSingleShot(true);
-        connect(&nextTimer, &QTimer::timeout, this, [this] { processNext(); });
+        connect(&nextTimer, &QTimer::timeout, this, [this] { replayNext(); });
         qApp->installEventFilter(this);
     }
 
@@ -87,7 +87,7 @@ public:
     // Whether new input has to be queued.
     bool isQueueing()
     {
-        discardCoveredKeys();
+        discardKeysCoveredByQuestion();
         return !queue.empty() || isInputPaused();
     }
 
@@ -124,13 +124,13 @@ protected:
             keyFilter.endTextEntry();
             if (object->isWindowType() || !UserAction::isHandlingInput())
                 beginUserAction();
-            Popup::markRead();
+            Popup::markFocusedPopupNoticed();
             return false;
         case QEvent::MouseMove:
             return undeliveredMousePresses && object->isWindowType();
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
-            if (object->isWindowType() && interceptRelease(*static_cast<QMouseEvent *>(event)))
+            if (object->isWindowType() && interceptReleaseOrDoubleClick(*static_cast<QMouseEvent *>(event)))
                 return true;
             [[fallthrough]];
         case QEvent::KeyRelease:
@@ -147,7 +147,7 @@ protected:
         case QEvent::InputMethod:
             return interceptComposedText(*static_cast<QInputMethodEvent *>(event));
         case QEvent::ShortcutOverride:
-            if (allowShortcut(object, *static_cast<QKeyEvent *>(event)))
+            if (checkShortcutAllowed(object, *static_cast<QKeyEvent *>(event)))
                 return false;
             event->accept(); // Qt then sends the key as a KeyPress event, instead of triggering a shortcut
             return true;
@@ -182,7 +182,7 @@ private:
 
     // Returns whether the key may trigger a shortcut now. Called for each key press, because Qt sends a
     // ShortcutOverride event first.
-    bool allowShortcut(const QObject *object, const QKeyEvent &key)
+    bool checkShortcutAllowed(const QObject *object, const QKeyEvent &key)
     {
         hasTypedSinceClick |= !isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key());
         if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
@@ -316,7 +316,7 @@ private:
     // is discarded if it only repeats the previous click, or if the user clicks impatiently while the program is busy.
     bool interceptClick(const QMouseEvent &press)
     {
-        if (lastClick && lastClick->isButtonDown())
+        if (lastClick && lastClick->isMouseButtonDown())
             lastClick->recordRelease(
                 press); // the user has pressed a second mouse button before releasing the first one
         const auto willClose = [this](const DropDown &list) {
@@ -337,12 +337,12 @@ private:
             lastClick->isOnPreviousButton() &&
             keyFilter.wasPressedBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
         if (isUnread) {
-            keyFilter.addPaymentForm(lastClick->target()); // the button works again after a pause without clicks
+            keyFilter.registerPaymentForm(lastClick->target()); // the button works again after a pause without clicks
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
-        if (const auto since = Popup::unreadDuration();
-            since && *since < TypeAhead::typingPause && Popup::isOutsideUnreadPanel(lastClick->target())) {
+        if (const auto since = Popup::unnoticedPopupAge();
+            since && *since < TypeAhead::typingPause && Popup::isClickOutsideUnnoticedPopup(lastClick->target())) {
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
@@ -373,7 +373,7 @@ private:
         return true;
     }
 
-    bool interceptRelease(const QMouseEvent &event)
+    bool interceptReleaseOrDoubleClick(const QMouseEvent &event)
     {
         if (!lastClick)
             return false;
@@ -401,10 +401,10 @@ private:
     }
 
     // Discards queued keys if a question has appeared above their form, because they weren't meant as an answer.
-    void discardCoveredKeys()
+    void discardKeysCoveredByQuestion()
     {
         const bool isUnread =
-            focusAtStart ? Popup::isCoveredByModalPopup(focusAtStart) : !queue.empty() && Popup::unreadDuration();
+            focusAtStart ? Popup::isCoveredByModalPopup(focusAtStart) : !queue.empty() && Popup::unnoticedPopupAge();
         if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &input) { return bool(input.onDiscarded); }))
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
         else if (isUnread)
@@ -418,13 +418,13 @@ private:
     }
 
     // Replays the first input in the queue. The next one follows later, when all effects of this one are complete.
-    void processNext()
+    void replayNext()
     {
         auto *window = QGuiApplication::focusWindow();
         if (!window)
             discardQueuedInput();
-        discardCoveredKeys();
-        if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isButtonDown()))
+        discardKeysCoveredByQuestion();
+        if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonDown()))
             return;
         const auto input = queue.front();
         queue.pop_front();
@@ -501,7 +501,7 @@ private:
     {
         if (scanDetector.detectCode(key) && removeScannedDigits())
             scanDetector.startCapture();
-        return scanDetector.isCapturing();
+        return scanDetector.continueCapture();
     }
 
     bool removeScannedDigits()
@@ -516,7 +516,7 @@ private:
                 std::prev(firstQueuedDigit)->pressedAt < scanDetector.startTime())
                 break;
         const bool areAllQueued = queue.end() - firstQueuedDigit == earlierDigits.size();
-        if (!areAllQueued && !rejectsCode(QApplication::focusWidget()))
+        if (!areAllQueued && !rejectsScannedCode(QApplication::focusWidget()))
             return false;
         queue.erase(firstQueuedDigit, queue.end());
         if (!areAllQueued)
@@ -526,15 +526,15 @@ private:
 
     // Whether a scanned code must not be typed into this field. True for amounts, and for the control beside a field
     // that has been registered for codes.
-    bool rejectsCode(const QWidget *field) const
+    bool rejectsScannedCode(const QWidget *field) const
     {
         return keyFilter.isAmountField(field) || scanDetector.isRegistered(field);
     }
 
-    void enterCode(const QString &code)
+    void enterScannedCode(const QString &code)
     {
         const QPointer<QWidget> field = QApplication::focusWidget();
-        if (!rejectsCode(field)) {
+        if (!rejectsScannedCode(field)) {
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
                 queue.push_front({digit->unicode(), {}, *digit, currentKeyTime, {}});
             return scheduleNext();
@@ -632,11 +632,11 @@ void TypeAhead::reportUnavailableAction(const QString &name)
     inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
 }
 
-void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.addPaymentForm(form); }
+void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.registerPaymentForm(form); }
 
-void TypeAhead::protectAmountField(QWidget *field) { inputQueue().keyFilter.addAmountField(field); }
+void TypeAhead::protectAmountField(QWidget *field) { inputQueue().keyFilter.registerAmountField(field); }
 
 void TypeAhead::acceptScannedCodes(QLineEdit *field, QWidget *before)
 {
-    inputQueue().scanDetector.addField(field, before);
+    inputQueue().scanDetector.registerCodeField(field, before);
 }

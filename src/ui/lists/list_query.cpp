@@ -48,14 +48,15 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
                        bindSqlValues(QString(condition).replace(placeholder, QStringLiteral("?")), values) + u')';
 }
 
-ListQuery queryFromFields(const QList<SearchField> &fields)
+ListQuery createSearchQuery(const QList<SearchField> &fields)
 {
     ListQuery query;
     for (const auto &search : fields) {
         const auto *checkBox = qobject_cast<QAbstractButton *>(search.field);
-        if (!search.condition.isEmpty() && (!checkBox || checkBox->isChecked()) &&
+        if (!search.conditionTemplate.isEmpty() && (!checkBox || checkBox->isChecked()) &&
             !(search.rules.isShown && search.field->isHidden()))
-            addCondition(query, search.condition, search.field->metaObject()->userProperty().read(search.field));
+            addCondition(query, search.conditionTemplate,
+                         search.field->metaObject()->userProperty().read(search.field));
     }
     return query;
 }

@@ -20,7 +20,7 @@ struct SearchField
 {
     const char *caption;
     QWidget *field;
-    QString condition{};
+    QString conditionTemplate{};
     FieldRules rules{};                       // the rules of a FieldTable, such as `check`
     std::function<QVariant()> initialValue{}; // the value at the start and after a reset
     // Returns whether a filter shows the row if `chosen` is the value of its field.
@@ -51,7 +51,7 @@ struct ListQuery
 };
 
 void addCondition(ListQuery &query, const QString &condition, const QVariant &value);
-ListQuery queryFromFields(const QList<SearchField> &fields);
+ListQuery createSearchQuery(const QList<SearchField> &fields);
 
 // The callback that receives the rows of a list, either one page or all of them. Converts to the callback of any remote
 // method that returns rows.

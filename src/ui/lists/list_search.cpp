@@ -14,11 +14,11 @@ namespace {
 
 constexpr int maxFieldsInLine = 6;
 
-bool isFilter(const SearchField &search) { return search.condition.isEmpty(); }
+bool isLocalFilter(const SearchField &search) { return search.conditionTemplate.isEmpty(); }
 
 QByteArray nameOf(const SearchField &search)
 {
-    return isFilter(search) ? QByteArray(search.caption) : search.condition.toUtf8();
+    return isLocalFilter(search) ? QByteArray(search.caption) : search.conditionTemplate.toUtf8();
 }
 
 QList<FormField> toFormFields(const QList<SearchField> &searches)
@@ -30,7 +30,7 @@ QList<FormField> toFormFields(const QList<SearchField> &searches)
 }
 
 // Hides the advanced fields unless the "More" button is checked. Hidden fields add no conditions to the query.
-QList<SearchField> withVisibilityRule(const QPushButton *more, QList<SearchField> searches)
+QList<SearchField> bindAdvancedFieldsToButton(const QPushButton *more, QList<SearchField> searches)
 {
     for (auto &search : searches)
         if (search.isAdvanced)
@@ -43,7 +43,7 @@ QList<SearchField> withVisibilityRule(const QPushButton *more, QList<SearchField
 ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     : OCContainer(parent)
     , moreButton(std::ranges::any_of(allFields, &SearchField::isAdvanced) ? new QPushButton : nullptr)
-    , searchFields(withVisibilityRule(moreButton, allFields))
+    , searchFields(bindAdvancedFieldsToButton(moreButton, allFields))
     , fields(new FieldTable(this, toFormFields(searchFields)))
 {
     auto *searchButton = pushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
@@ -52,28 +52,28 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
         if (search.initialValue)
             fields->set(nameOf(search), search.initialValue());
         initialValues << fields->value(nameOf(search));
-        hasSearchButton |= !isFilter(search) && !search.searchesOnEdit;
+        hasSearchButton |= !isLocalFilter(search) && !search.searchesOnEdit;
         isForm |= search.rules.wide;
         hasPairs |= search.rules.isBesidePreviousField;
         auto *lineEdit = qobject_cast<QLineEdit *>(search.field);
         if (lineEdit)
             lineEdit->installEventFilter(this);
-        if (lineEdit && !isFilter(search))
+        if (lineEdit && !isLocalFilter(search))
             connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearch::searchRequested);
-        if (lineEdit && (isFilter(search) || search.searchesOnEdit)) {
+        if (lineEdit && (isLocalFilter(search) || search.searchesOnEdit)) {
             // Searches or filters when the user pauses, and not after each letter.
             auto *typingTimer = new QTimer(this);
             typingTimer->setSingleShot(true);
-            typingTimer->setInterval(isFilter(search) ? 200 : 1000);
+            typingTimer->setInterval(isLocalFilter(search) ? 200 : 1000);
             connect(lineEdit, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
             connect(typingTimer, &QTimer::timeout, this,
-                    isFilter(search) ? &ListSearch::filterChanged : &ListSearch::typingPaused);
+                    isLocalFilter(search) ? &ListSearch::filterChanged : &ListSearch::typingPaused);
         }
     }
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
         const auto search = std::find_if(this->searchFields.begin(), this->searchFields.end(),
                                          [&](const SearchField &search) { return nameOf(search) == name; });
-        if (isFilter(*search))
+        if (isLocalFilter(*search))
             Q_EMIT filterChanged();
         else if (search->searchesOnEdit)
             Q_EMIT searchRequested();
@@ -157,7 +157,7 @@ void ListSearch::opened()
     fields->updateVisibility();
     const auto oldQuery = query();
     if (updateUneditedDefaults([](const SearchField &) { return true; }))
-        Q_EMIT defaultsChanged(oldQuery);
+        Q_EMIT initialValuesChanged(oldQuery);
 }
 
 // Updates initial values that the user hasn't edited, such as the business date. Returns whether any of them has
@@ -179,14 +179,14 @@ bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchFie
 void ListSearch::reset(bool resetsFilters)
 {
     for (int i = 0; i < searchFields.size(); ++i)
-        if (resetsFilters || !isFilter(searchFields[i]))
+        if (resetsFilters || !isLocalFilter(searchFields[i]))
             fields->set(nameOf(searchFields[i]),
                         searchFields[i].initialValue ? searchFields[i].initialValue() : initialValues[i]);
     fields->updateVisibility();
     fields->clearErrors();
 }
 
-QVariantList ListSearch::applyFilters(QVariantList rows) const
+QVariantList ListSearch::filterRows(QVariantList rows) const
 {
     for (const auto &search : searchFields)
         if (search.matches)

@@ -18,12 +18,13 @@ public:
     explicit ListSearch(const QList<SearchField> &allFields, QWidget *parent = nullptr);
     void opened() override;
 
-    ListQuery query() const { return queryFromFields(searchFields); }
+    ListQuery query() const { return createSearchQuery(searchFields); }
     // Restores the initial values of the fields. If `resetsFilters` is false, fields that only filter the loaded rows
     // keep their values.
     void reset(bool resetsFilters = true);
-    QVariantList applyFilters(QVariantList rows) const;
-    // The name of a search field in this table is its `condition`; a filter has none, so its name is its caption.
+    QVariantList filterRows(QVariantList rows) const;
+    // The name of a search field in this table is its `conditionTemplate`; a filter has none, so its name is its
+    // caption.
     FieldTable *const fields;
     // If false, there is no search button, because each field searches or filters as soon as it changes.
     bool hasSearchButton = false;
@@ -35,7 +36,7 @@ Q_SIGNALS:
     void filterChanged();
     // The initial values of some fields have changed, for example because a new business day has begun. Fields that the
     // user has edited keep their values. `before` is the query with the old values.
-    void defaultsChanged(const ListQuery &before);
+    void initialValuesChanged(const ListQuery &before);
 
 protected:
     bool eventFilter(QObject *field, QEvent *event) override;

@@ -26,7 +26,7 @@ int maxExportedRows()
     return limit >= 1 ? int(std::min(limit, 1e9)) : defaultExportLimit;
 }
 
-QString summaryText(const QVariant &value)
+QString formatSummaryValue(const QVariant &value)
 {
     return value.metaType() == QMetaType::fromType<Money>() ? value.value<Money>().toString() : value.toString();
 }
@@ -77,8 +77,8 @@ ListView::ListView(const Table &table, QWidget *parent)
 {
     grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     grid->setColumns(table.columns);
-    grid->setIdentity(table.identity);
-    grid->setNameFields(table.nameFields);
+    grid->setRowIdentity(table.identity);
+    grid->setRowNameFields(table.rowNameFields);
     grid->installEventFilter(this);
     if (table.allowsMultiSelection)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -106,7 +106,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     pages->beforePageChange = [this] {
         // The page belongs to the shown result, and not to a search that hasn't been answered yet.
         requestedQuery = loadedQuery;
-        isNewResult = true;
+        isAwaitingNewResult = true;
         isSearchedByUser = false;
     };
     pages->showTotalRecords(false);
@@ -114,7 +114,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         pages->hide();
     connect(grid, &Grid::rowsSelected, this, [this] {
         if (this->table.allowsMultiSelection || this->table.startsUnselected)
-            showSummaries();
+            updateStatusText();
     });
     if (table.sortedByServer)
         connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
@@ -131,7 +131,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         setFocusProxy(table.search.first().field);
         connect(searchBar, &ListSearch::searchRequested, this, &ListView::submitSearch);
         connect(searchBar, &ListSearch::typingPaused, this, qOverload<>(&ListView::search));
-        connect(searchBar, &ListSearch::defaultsChanged, this, [this](const ListQuery &before) {
+        connect(searchBar, &ListSearch::initialValuesChanged, this, [this](const ListQuery &before) {
             if (!isRowsLoaded || !(requestedQuery == before))
                 return;
             setNextQuery(typedQuery());
@@ -150,7 +150,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     column->addLayout(footerRow);
     column.attachTo(this);
     setStyleClass(statusLabel, "muted");
-    followLanguage(this, [this] { showSummaries(); });
+    callOnLanguageChange(this, [this] { updateStatusText(); });
 }
 
 bool ListView::event(QEvent *event)
@@ -184,13 +184,13 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
 void ListView::opened()
 {
     if (std::exchange(needsReload, false) || table.loadsWhenOpened) {
-        isChangedByAction = grid->selectedItem().isValid(); // the selected row may have been removed
+        selectsNextRowIfRemoved = grid->selectedItem().isValid(); // the selected row may have been removed
         reload();
     }
     // Tells the user that nothing has been searched yet, because an empty list would look as if no record existed. This
     // is done later, because some screens start a search when they open.
     const auto showHint = [this] {
-        if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isNewResult)
+        if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isAwaitingNewResult)
             this->showStatus(Language::text("list_not_searched"));
     };
     QMetaObject::invokeMethod(this, showHint, Qt::QueuedConnection);
@@ -226,7 +226,7 @@ void ListView::setNextQuery(const ListQuery &query)
 {
     requestedQuery.condition = query.condition;
     requestedQuery.fields = query.fields;
-    isNewResult = true;
+    isAwaitingNewResult = true;
 }
 
 void ListView::reload()
@@ -242,14 +242,14 @@ void ListView::reload()
 void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
 {
     needsReload = !openFlag();
-    isChangedByAction = openFlag() && isSuccessKnown;
+    selectsNextRowIfRemoved = openFlag() && isSuccessKnown;
     this->selectsAddedRow = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
     // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
     if (auto *actionWidget = focusedButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget, false);
-    isChangedByFocusedButton = true;
+    preventsRepeatedEnter = true;
     reload();
 }
 
@@ -267,7 +267,7 @@ void ListView::clear()
 {
     requestedQuery.condition.clear();
     requestedQuery.fields.clear();
-    isNewResult = isSearchedByUser = false;
+    isAwaitingNewResult = isSearchedByUser = false;
     pages->clear();
     isRowsLoaded = false;
     showStatus({});
@@ -323,11 +323,11 @@ void ListView::showRows(const QVariantList &rows)
     loadedRows = rows;
     isRowsLoaded = true;
     loadedQuery = requestedQuery;
-    setSortable(table.sortedByServer || pages->getTotalPage() <= 1);
-    const bool isFirst = std::exchange(isNewResult, false) || grid->model()->rowCount() == 0;
+    setSortable(table.sortedByServer || pages->getPageCount() <= 1);
+    const bool isFirst = std::exchange(isAwaitingNewResult, false) || grid->model()->rowCount() == 0;
     if (isFirst && table.startsUnselected)
         grid->clearSelection();
-    const auto keysBefore = grid->keys();
+    const auto keysBefore = grid->rowKeys();
     updateVisibleRows();
     // On the second page and later, a row that wasn't there before isn't necessarily the added one. It may have moved
     // there from the previous page.
@@ -367,7 +367,7 @@ void ListView::setSortable(bool sortable)
 
 QVariantList ListView::visibleRows(const QVariantList &rows, bool arranges) const
 {
-    const auto filteredRows = searchBar ? searchBar->applyFilters(rows) : rows;
+    const auto filteredRows = searchBar ? searchBar->filterRows(rows) : rows;
     return table.arrangeRows && arranges ? table.arrangeRows(filteredRows) : filteredRows;
 }
 
@@ -375,9 +375,9 @@ void ListView::updateVisibleRows()
 {
     grid->setRows(visibleRows(loadedRows));
     const auto currentCell = grid->currentIndex();
-    const bool isSelectedRowGone = std::exchange(isChangedByAction, false) && currentCell.isValid() &&
+    const bool isSelectedRowGone = std::exchange(selectsNextRowIfRemoved, false) && currentCell.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
-    auto *actionWidget = std::exchange(isChangedByFocusedButton, false) ? focusedButtonOrGrid() : nullptr;
+    auto *actionWidget = std::exchange(preventsRepeatedEnter, false) ? focusedButtonOrGrid() : nullptr;
     if (isSelectedRowGone) {
         actionWidget ? grid->preselectRow(currentCell.row()) : grid->selectRow(currentCell.row());
         DoubleClickFilter::recordButtonRowChange(actionWidget);
@@ -388,7 +388,7 @@ void ListView::updateVisibleRows()
         stopIgnoringEnter(actionWidget);
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget);
     }
-    showSummaries();
+    updateStatusText();
     Q_EMIT rowsChanged();
 }
 
@@ -401,25 +401,26 @@ static int countRecords(const QVariantList &rows)
     return count;
 }
 
-void ListView::showSummaries()
+void ListView::updateStatusText()
 {
     const auto rows = grid->rows(), selectedRows = selected();
     if (rows.isEmpty())
         return showStatus(isRowsLoaded ? Language::text(table.emptyText) : QString());
     QStringList statusTexts;
-    if (table.countText || pages->isVisibleTo(this))
-        statusTexts << LanguageUtil::getMessage(Language::text(table.countText ? table.countText : "list_counted"),
-                                                pages->getTotalPage() > 1 ? pages->getTotalRecords()
-                                                                          : countRecords(rows));
+    if (table.rowCountText || pages->isVisibleTo(this))
+        statusTexts << LanguageUtil::getMessage(
+            Language::text(table.rowCountText ? table.rowCountText : "list_counted"),
+            pages->getPageCount() > 1 ? pages->getTotalRecords() : countRecords(rows));
     const bool summarizesSelection = selectedRows.size() > (table.startsUnselected ? 0 : 1);
     if (summarizesSelection)
         statusTexts << LanguageUtil::getMessage(Language::text("list_selected"), selectedRows.size());
-    else if (pages->getTotalPage() > 1 && !table.summaries.isEmpty())
+    else if (pages->getPageCount() > 1 && !table.summaries.isEmpty())
         statusTexts << Language::text("list_this_page");
     else if (table.startsWithAllRows && loadedQuery == ListQuery())
         statusTexts << Language::text("list_whole");
     for (const auto &[caption, compute] : table.summaries)
-        statusTexts << Language::text(caption) + u' ' + summaryText(compute(summarizesSelection ? selectedRows : rows));
+        statusTexts << Language::text(caption) + u' ' +
+                           formatSummaryValue(compute(summarizesSelection ? selectedRows : rows));
     showStatus(statusTexts.join(QStringLiteral("    ")));
 }
 
@@ -431,7 +432,7 @@ void ListView::showStatus(const QString &text)
 
 void ListView::exportAll()
 {
-    if (pages->getTotalPage() <= 1) {
+    if (pages->getPageCount() <= 1) {
         grid->exportFile();
         return;
     }
@@ -443,9 +444,9 @@ void ListView::exportAll()
     auto exportQuery = loadedQuery;
     exportQuery.page = 1;
     exportQuery.pageSize = limit;
-    if (!table.exportOrder.isEmpty()) {
-        exportQuery.descending = exportQuery.descending && exportQuery.sortedBy == table.exportOrder;
-        exportQuery.sortedBy = table.exportOrder;
+    if (!table.exportSortField.isEmpty()) {
+        exportQuery.descending = exportQuery.descending && exportQuery.sortedBy == table.exportSortField;
+        exportQuery.sortedBy = table.exportSortField;
     }
     exportPagesFrom(exportQuery, {});
 }
@@ -463,5 +464,5 @@ void ListView::exportPagesFrom(const ListQuery &pageQuery, const QVariantList &e
         }
         grid->exportFile(visibleRows(rows, pageQuery.sortedBy.isEmpty()));
     };
-    table.source(pageQuery, {this, latestExport(handlePage)});
+    table.source(pageQuery, {this, latestExportRequest(handlePage)});
 }

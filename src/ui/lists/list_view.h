@@ -27,7 +27,7 @@ GridColumn amountColumn(const QByteArray &field, const QString &title, int width
 GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
 // Returns a column that shows a text for each of a few fixed values. For an unknown value, the value itself is shown.
 GridColumn choiceColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices);
-inline constexpr auto dayFormat = "YYYY-MM-DD";
+inline constexpr auto isoDateFormat = "YYYY-MM-DD";
 
 // A list, described by its source, its columns and its search fields:
 //
@@ -40,7 +40,7 @@ inline constexpr auto dayFormat = "YYYY-MM-DD";
 //                    {.caption = "status", .field = status, .matches = isInState}}, // filters the loaded rows
 //         .loadsWhenOpened = true,
 //         .pageSize = 20,                // without it, all rows are loaded at once
-//         .countText = "guests_counted", // "1 guest|{0} guests"
+//         .rowCountText = "guests_counted", // "1 guest|{0} guests"
 //         .summaries = {sumOf("balance", balanceOf)},
 //     });
 //
@@ -51,7 +51,7 @@ inline constexpr auto dayFormat = "YYYY-MM-DD";
 // A second list can show the records of the selected row, here to the right of the guests:
 //     guests->addDetails(new ListView({...}), "m.guest_id = ?");
 //
-// See also: buttons for actions on rows (app/records/list_actions.h), a form beside the list
+// See also: buttons for actions on rows (app/records/selected_row_actions.h), a form beside the list
 // (app/records/record_form.h), and tabs with several lists (ui/lists/tabs.h).
 class ListView : public OCContainer
 {
@@ -63,7 +63,7 @@ public:
         ListSource source;
         QList<GridColumn> columns;
         RowIdentity identity{};
-        QByteArray nameFields{}; // the fields that identify a row in questions to the user, such as "rmno username"
+        QByteArray rowNameFields{}; // the fields that identify a row in questions to the user, such as "rmno username"
         QList<SearchField> search{};
         // A search without any condition does nothing, because it would find too many rows.
         bool requiresCondition = false;
@@ -74,11 +74,11 @@ public:
         bool startsUnselected = false; // selects no row after loading, so that the user has to choose one
         // The row to select after a search, instead of the top one.
         std::function<bool(const QVariant &row)> isInitialRow{};
-        bool sortedByServer = false; // sorting a column sorts the rows of all pages, not only those of the shown page
-        QByteArray exportOrder{};    // the field by which an export of all pages is sorted
+        bool sortedByServer = false;  // sorting a column sorts the rows of all pages, not only those of the shown page
+        QByteArray exportSortField{}; // the field by which an export of all pages is sorted
         std::function<QVariantList(const QVariantList &rows)> arrangeRows{}; // filters or sorts the loaded rows
         // Language key of the text that tells the number of rows, such as "1 room|{0} rooms".
-        const char *countText = nullptr;
+        const char *rowCountText = nullptr;
         QList<ListSummary> summaries{};
         const char *emptyText = "list_nothing_found";
     };
@@ -147,7 +147,7 @@ private:
     QWidget *focusedButtonOrGrid() const;
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
     QVariantList visibleRows(const QVariantList &rows, bool arranges = true) const;
-    void showSummaries();
+    void updateStatusText();
     void setSortable(bool sortable);
 
     const Table table;
@@ -157,15 +157,15 @@ private:
     ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
     QVariantList loadedRows;
     bool isRowsLoaded = false;
-    bool needsReload = false;       // reloaded when it is shown again
-    bool isChangedByAction = false; // the selected row may have been removed
-    bool selectsAddedRow = false;   // an action on this list has added a row, which will be selected
+    bool needsReload = false;             // reloaded when it is shown again
+    bool selectsNextRowIfRemoved = false; // the selected row may have been removed
+    bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
     // The focus may still be on the button of the action, so another Enter might repeat it.
-    bool isChangedByFocusedButton = false;
-    bool isNewResult = false;      // the next rows are the result of a search or of another page, not of a reload
+    bool preventsRepeatedEnter = false;
+    bool isAwaitingNewResult = false; // the next rows are the result of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records of a row in another list
     // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.
     std::weak_ptr<std::shared_ptr<void>> inputPauseForReply;
-    StaleReplyFilter latestExport;
+    StaleReplyFilter latestExportRequest;
 };

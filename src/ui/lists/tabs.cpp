@@ -10,7 +10,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     : QStackedWidget(parent)
     , buttons(new ButtonBar({}, 220))
     , tabs(tabs)
-    , isCreated(tabs.size())
+    , isPageCreated(tabs.size())
 {
     QStringList captions;
     for (const auto &tab : tabs) {
@@ -41,7 +41,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
 
 void Tabs::open(int tab)
 {
-    if (!std::exchange(isCreated[tab], true)) {
+    if (!std::exchange(isPageCreated[tab], true)) {
         auto *placeholder = widget(tab), *page = tabs[tab].make();
         // The page needs no margins, because the screen around it already has some.
         if (page->layout())
@@ -58,6 +58,6 @@ void Tabs::open(int tab)
 void Tabs::showEvent(QShowEvent *event)
 {
     QStackedWidget::showEvent(event);
-    if (!isCreated[currentIndex()])
+    if (!isPageCreated[currentIndex()])
         open(currentIndex());
 }

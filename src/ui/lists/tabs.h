@@ -9,7 +9,7 @@ class ButtonBar;
 // for the first time. If the current page has unsaved input, the user is asked before another one opens. For a screen
 // that contains only tabs, use TabScreen (app/records/list_screen.h).
 //
-//     tabs = new Tabs({{"rented", [this] { return makeList(Rented); }}, {"rental_articles", [this] { ... }}});
+//     tabs = new Tabs({{"rented", [this] { return createList(Rented); }}, {"rental_articles", [this] { ... }}});
 //     connect(tabs, &Tabs::opened, this, ...);
 //     Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 class Tabs : public QStackedWidget
@@ -47,5 +47,5 @@ protected:
 
 private:
     const QList<Tab> tabs;
-    QList<bool> isCreated;
+    QList<bool> isPageCreated;
 };

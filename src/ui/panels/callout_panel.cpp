@@ -117,10 +117,10 @@ void CalloutPanel::mouseMoveEvent(QMouseEvent *event)
         dragTo(event->globalPosition().toPoint() - *dragOffset);
 }
 
-LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
+LayoutItem CalloutPanel::createOkCancelButtons(std::function<void()> ok)
 {
     auto *okButton = pushButton("okLabel", this, [this, ok = std::move(ok)] {
-        if (!focusInvalidField(this))
+        if (!focusFirstInvalidField(this))
             ok();
     });
     setDefaultButton(okButton);

@@ -15,7 +15,7 @@ class QToolButton;
 //     {
 //         RenameRoom() : CalloutPanel("room_no")
 //         {
-//             Column{Form{"room_no", room}, okCancel([this] { save(); })}.attachTo(content());
+//             Column{Form{"room_no", room}, createOkCancelButtons([this] { save(); })}.attachTo(content());
 //         }
 //     };
 //
@@ -48,7 +48,7 @@ public:
 
     // Creates a row with the buttons OK and Cancel, for the end of a dialog. OK is the default button. It calls `ok` if
     // no field shows an error. Cancel does the same as Esc.
-    LayoutItem okCancel(std::function<void()> ok);
+    LayoutItem createOkCancelButtons(std::function<void()> ok);
     // Creates a button for a dialog that is used as a menu. A click closes the dialog and calls `chosen`.
     QPushButton *makeClosingActionButton(const QString &textKey, std::function<void()> chosen);
 
@@ -74,9 +74,10 @@ private:
     std::optional<QPoint> dragOffset;
 };
 
-// A dialog in which the user chooses something. finish() closes it and passes the choice to the callback of open():
+// A dialog in which the user chooses something. closeWithResult() closes it and passes the choice to the callback of
+// open():
 //
-//     struct PickRoom : ResultPanel<Room> { ... finish(room); ... };
+//     struct PickRoom : ResultPanel<Room> { ... closeWithResult(room); ... };
 //     (new PickRoom)->open(button, {this, [this](const Room &room) { show(room); }});
 template <class... Result>
 class ResultPanel : public CalloutPanel
@@ -87,26 +88,26 @@ public:
     void open(QWidget *anchor, Callback<Result...> picked, bool modal = true)
     {
         CalloutPanel::open(anchor, modal);
-        this->picked = std::move(picked);
+        this->resultCallback = std::move(picked);
     }
 
 protected:
-    void finish(const Result &...result)
+    void closeWithResult(const Result &...result)
     {
-        const auto callback = std::exchange(picked, {});
+        const auto callback = std::exchange(resultCallback, {});
         close(false);
         callback(result...);
     }
 
 private:
-    Callback<Result...> picked;
+    Callback<Result...> resultCallback;
 };
 
 // Computes the position of a dialog beside its anchor. `side` is the side of the dialog with the arrow. If there isn't
 // enough space, the dialog is placed on the other side of the anchor, and the returned `arrowSide` is the opposite one.
 struct CalloutPlace
 {
-    QPoint corner;
+    QPoint topLeft;
     QString arrowSide;
 };
 CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window);

@@ -20,7 +20,8 @@ public:
     // Returns the widget that the user wants to click at this point. If a list has just opened there by itself, the
     // user hasn't seen it yet, so the click is meant for the widget below it. The same applies if a queued key or click
     // will close the list, as `willClose` tells.
-    static QWidget *findIntendedTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose);
+    static QWidget *findIntendedClickTarget(QPoint position,
+                                            const std::function<bool(const DropDown &list)> &willClose);
     // Whether the list stays open when the focus moves to this widget.
     bool isFieldOrPanel(const QWidget *widget) const { return field->isAncestorOf(widget) || isAncestorOf(widget); }
 

@@ -4,7 +4,7 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 
-static QString postAmountText(const QString &amount)
+static QString postAmountCaption(const QString &amount)
 {
     return LanguageUtil::getMessage(Language::text("underway_post"), amount);
 }
@@ -28,22 +28,22 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
         return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
     const auto lostRequest = pendingRequests.value(0);
     if (PendingRequest::isDuplicate(fault)) {
-        QList<std::pair<QString, Callback<>>> actions{{postAmountText(lostRequest.amount), discardAndRetry}};
+        QList<std::pair<QString, Callback<>>> actions{{postAmountCaption(lostRequest.amount), discardAndRetry}};
         if (fault.resendEarlierRequestAndRetry)
-            actions << std::pair(postAmountText("2 × " + lostRequest.amount), fault.resendEarlierRequestAndRetry);
+            actions << std::pair(postAmountCaption("2 × " + lostRequest.amount), fault.resendEarlierRequestAndRetry);
         return actions;
     }
     if (!fault.resendEarlierRequestAndRetry)
         return {{"underway_drop", discardAndRetry}};
-    return lostRequestActions(lostRequest, fault.resendEarlierRequestAndRetry, discardAndRetry);
+    return resendOrDiscardActions(lostRequest, fault.resendEarlierRequestAndRetry, discardAndRetry);
 }
 
-QList<std::pair<QString, Callback<>>> MivoUtil::lostRequestActions(const PendingRequest &lost, const Callback<> &send,
-                                                                   const Callback<> &discard)
+QList<std::pair<QString, Callback<>>>
+MivoUtil::resendOrDiscardActions(const PendingRequest &lost, const Callback<> &send, const Callback<> &discard)
 {
     if (lost.amount.isEmpty())
         return {{"underway_send_first", send}, {"underway_drop", discard}};
-    return {{postAmountText(lost.amount), send}, {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
+    return {{postAmountCaption(lost.amount), send}, {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
 }
 
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::AnswerCallback &closeHandler)
@@ -93,7 +93,7 @@ void showFault(Fault fault, const Callback<> &reload)
     if (isInDoubt || fault.kind == Fault::Business)
         reload();
     if (!isInDoubt)
-        return void(Q_EMIT Service::dispatcher()->serviceError(fault, true));
+        return void(Q_EMIT Service::dispatcher()->remoteCallFailed(fault, true));
     if (!fault.retry)
         fault.retry = reload;
     MivoUtil::showFaultMessage(fault);

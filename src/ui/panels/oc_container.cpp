@@ -58,10 +58,10 @@ bool hasOwnEnterHandler(const QWidget *widget)
 {
     struct Access : QLineEdit
     {
-        static auto isConnected() { return &Access::isSignalConnected; }
+        static auto isSignalConnectedMethod() { return &Access::isSignalConnected; }
     };
     const auto *field = qobject_cast<const QLineEdit *>(widget);
-    return field && (field->*Access::isConnected())(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
+    return field && (field->*Access::isSignalConnectedMethod())(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
 }
 
 // Returns QPointers, because closing one of the containers may delete others.
@@ -78,9 +78,9 @@ QList<QPointer<OCContainer>> childContainers(const OCContainer *whole)
 
 QObject *OCContainer::contextWhileOpen()
 {
-    if (!deletedOnClose)
-        deletedOnClose = std::make_unique<QObject>();
-    return deletedOnClose.get();
+    if (!contextDeletedOnClose)
+        contextDeletedOnClose = std::make_unique<QObject>();
+    return contextDeletedOnClose.get();
 }
 
 void OCContainer::showEvent(QShowEvent *event)
@@ -119,7 +119,7 @@ void OCContainer::setOpen(bool opening)
                 button->setDefault(true);
     runCatchingErrors([&] { opening ? opened() : closed(); });
     if (!opening) {
-        deletedOnClose.reset();
+        contextDeletedOnClose.reset();
         stopIgnoringEnter();
     }
     Q_EMIT openChanged(opening);
@@ -175,18 +175,18 @@ void OCContainer::moveFocusToContainer()
 void OCContainer::focusIgnoringEnter(QWidget *widget, bool isChosen)
 {
     widget->setFocus(Qt::OtherFocusReason);
-    if (isChosen && widgetIgnoringEnter == widget && !ignoreEnterTimer.isValid())
+    if (isChosen && widgetIgnoringEnter == widget && !timeSinceEnterIgnored.isValid())
         return;
     widgetIgnoringEnter = widget;
-    isChosen ? ignoreEnterTimer.start() : ignoreEnterTimer.invalidate();
+    isChosen ? timeSinceEnterIgnored.start() : timeSinceEnterIgnored.invalidate();
 }
 
 bool OCContainer::isEnterIgnored(const QWidget *widget)
 {
     for (const auto *form = containerOf(widget); form; form = containerOf(form))
         if (form->widgetIgnoringEnter == widget)
-            return !form->ignoreEnterTimer.isValid() ||
-                   form->ignoreEnterTimer.elapsed() - TypeAhead::currentKeyAge().count() <
+            return !form->timeSinceEnterIgnored.isValid() ||
+                   form->timeSinceEnterIgnored.elapsed() - TypeAhead::currentKeyAge().count() <
                        TypeAhead::typingPause.count();
     return false;
 }
@@ -217,10 +217,10 @@ static QWidget *nextFieldSkippingBarButtons(QWidget *area, QWidget *from)
         const auto *button = qobject_cast<const QPushButton *>(field);
         return button && button->autoExclusive();
     };
-    const auto *firstField = nextField(area, area);
-    auto *field = nextField(area, from);
+    const auto *firstField = findNextField(area, area);
+    auto *field = findNextField(area, from);
     while (isBarButton(field) && field != firstField)
-        field = nextField(area, field);
+        field = findNextField(area, field);
     return field;
 }
 
@@ -247,7 +247,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     // The field has reacted to Enter by opening a dialog, which has the focus now.
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
         return;
-    if (focused && focusInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
+    if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
                            ? nextFieldSkippingBarButtons(this, focused ? focused : this)

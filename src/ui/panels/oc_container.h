@@ -73,8 +73,8 @@ private:
     QList<QPointer<QPushButton>> overriddenDefaultButtons;
     bool isFocusOnContainer = false;
     QPointer<QWidget> widgetIgnoringEnter;
-    QElapsedTimer ignoreEnterTimer;
-    std::unique_ptr<QObject> deletedOnClose;
+    QElapsedTimer timeSinceEnterIgnored;
+    std::unique_ptr<QObject> contextDeletedOnClose;
     QPointer<QPushButton> ownDefaultButton;
 };
 

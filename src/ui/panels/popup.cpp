@@ -42,7 +42,7 @@ public:
         Q_EMIT panelsChanged();
     }
 
-    void closePanelsOf(const QWidget *screen)
+    void closeModelessPopups(const QWidget *screen)
     {
         const auto openPanels = panels;
         for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel)
@@ -70,7 +70,7 @@ public:
     }
 
     // The selected text in the fields that get the focus back when a popup closes.
-    QHash<const Popup *, TextSelection> selections;
+    QHash<const Popup *, TextSelection> savedTextSelections;
     // Unlike QApplication::focusWidget(), this is updated only when a focus change has ended.
     QPointer<QWidget> focusedWidget;
 
@@ -178,7 +178,7 @@ void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
     if (auto *panel = stack.blockingPanel(below); panel && std::exchange(panel->previousFocus, below) != below)
-        stack.selections[panel] = TextSelection::ofWholeText(below);
+        stack.savedTextSelections[panel] = TextSelection::ofWholeText(below);
 }
 
 Popup *Popup::panelOf(const QWidget *widget)
@@ -188,24 +188,24 @@ Popup *Popup::panelOf(const QWidget *widget)
     return static_cast<Popup *>(const_cast<QWidget *>(widget));
 }
 
-std::optional<std::chrono::milliseconds> Popup::unreadDuration()
+std::optional<std::chrono::milliseconds> Popup::unnoticedPopupAge()
 {
     const auto *panel = panelOf(QApplication::focusWidget());
-    if (!panel || !panel->isShown || !panel->unreadTimer.isValid())
+    if (!panel || !panel->isShown || !panel->timeSinceUnnoticedOpen.isValid())
         return std::nullopt;
-    return std::chrono::milliseconds(panel->unreadTimer.elapsed());
+    return std::chrono::milliseconds(panel->timeSinceUnnoticedOpen.elapsed());
 }
 
-bool Popup::isOutsideUnreadPanel(const QWidget *pressed)
+bool Popup::isClickOutsideUnnoticedPopup(const QWidget *pressed)
 {
     const auto *panel = panelOf(QApplication::focusWidget());
-    return unreadDuration() && panel->mode == Modal && !panel->contains(pressed);
+    return unnoticedPopupAge() && panel->mode == Modal && !panel->contains(pressed);
 }
 
-void Popup::markRead()
+void Popup::markFocusedPopupNoticed()
 {
     if (auto *panel = panelOf(QApplication::focusWidget()))
-        panel->unreadTimer.invalidate();
+        panel->timeSinceUnnoticedOpen.invalidate();
 }
 
 void Popup::postponeFocusedQuestion()
@@ -221,12 +221,12 @@ void Popup::raiseFieldMessage(QWidget *message, const QWidget *field)
         message->stackUnder(panel->dimmedBackground);
 }
 
-void Popup::onPanelsChanged(QObject *owner, std::function<void()> function)
+void Popup::connectToPopupChanges(QObject *owner, std::function<void()> function)
 {
     connect(&PopupStack::get(), &PopupStack::panelsChanged, owner, std::move(function));
 }
 
-void Popup::closePanelsOf(const QWidget *screen) { PopupStack::get().closePanelsOf(screen); }
+void Popup::closeModelessPopups(const QWidget *screen) { PopupStack::get().closeModelessPopups(screen); }
 
 void Popup::closeAllPopups() { PopupStack::get().closeAllPopups(); }
 
@@ -252,7 +252,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
         setParent(window, window ? Qt::Widget : Qt::Dialog);
     anchorWidget = widget;
     mode = newMode;
-    isDragged = false;
+    wasDragged = false;
     previousFocus = window ? window->focusWidget() : nullptr;
     // If the focus is in the editor of a table cell, that closes now. So the table gets the focus back later, not the
     // editor.
@@ -262,13 +262,13 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     // its text isn't selected yet. So the whole text has to be selected when the popup closes.
     const bool isFocusChanging = mode != KeepsFocusOutside && previousFocus &&
                                  previousFocus == QApplication::focusWidget() && previousFocus != stack.focusedWidget;
-    stack.selections[this] =
+    stack.savedTextSelections[this] =
         isFocusChanging ? TextSelection::ofWholeText(previousFocus) : TextSelection::of(previousFocus);
     isShown = true;
     if (mode != KeepsFocusOutside && !UserAction::isHandlingInput())
-        unreadTimer.start();
+        timeSinceUnnoticedOpen.start();
     else
-        unreadTimer.invalidate();
+        timeSinceUnnoticedOpen.invalidate();
     const auto *topmostPanel = stack.add(this);
     if (mode == Modal && window) {
         dimmedBackground = new Backdrop(window);
@@ -298,7 +298,7 @@ void Popup::closePopup()
     const bool hadFocus = !isWindow() && (focused ? contains(focused) : mode == Modal);
     PopupStack::get().remove(this);
     delete dimmedBackground;
-    const auto selection = PopupStack::get().selections.take(this);
+    const auto selection = PopupStack::get().savedTextSelections.take(this);
     if (hadFocus && previousFocus && previousFocus->isVisible() && previousFocus->isEnabled()) {
         previousFocus->setFocus(Qt::PopupFocusReason);
         selection.restore(previousFocus);
@@ -330,7 +330,7 @@ void Popup::fitToContent()
             dimmedBackground->resize(window->size());
     }
     resize(size);
-    if (isDragged)
+    if (wasDragged)
         dragTo(pos());
     else
         updatePosition();
@@ -350,7 +350,7 @@ void Popup::updatePosition()
 
 void Popup::dragTo(QPoint corner)
 {
-    isDragged = true;
+    wasDragged = true;
     move(parentWidget() ? clampToWindow({corner, size()}, parentWidget()->size()) : corner);
 }
 
@@ -359,7 +359,7 @@ void Popup::dragTo(QPoint corner)
 void Popup::setInitialFocus()
 {
     setFocus(Qt::PopupFocusReason);
-    if (auto *first = nextField(this, this))
+    if (auto *first = findNextField(this, this))
         first->setFocus(Qt::TabFocusReason);
 }
 

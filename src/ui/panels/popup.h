@@ -27,12 +27,12 @@ public:
     static void setFocusAfterClose(QWidget *below);
     // Returns how long the focused popup has been open if it has opened by itself, for example after a reply. The user
     // may not have noticed it yet. Returns nothing if the user has opened it, or has had time to read it.
-    static std::optional<std::chrono::milliseconds> unreadDuration();
+    static std::optional<std::chrono::milliseconds> unnoticedPopupAge();
     // Whether the focus is in a modal popup that the user may not have noticed yet, and they have clicked a widget
     // outside of it.
-    static bool isOutsideUnreadPanel(const QWidget *pressed);
+    static bool isClickOutsideUnnoticedPopup(const QWidget *pressed);
     // Records that the user has noticed the focused popup.
-    static void markRead();
+    static void markFocusedPopupNoticed();
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
     // question. If the question can be asked later, it closes.
     static void postponeFocusedQuestion();
@@ -40,9 +40,9 @@ public:
     // message.
     static void raiseFieldMessage(QWidget *message, const QWidget *field);
     // Calls the function each time a popup opens or closes.
-    static void onPanelsChanged(QObject *owner, std::function<void()> function);
+    static void connectToPopupChanges(QObject *owner, std::function<void()> function);
     // Closes the popups of this screen that aren't modal, as a click outside of them would do.
-    static void closePanelsOf(const QWidget *screen);
+    static void closeModelessPopups(const QWidget *screen);
     // Closes all popups. Questions are closed without an answer.
     static void closeAllPopups();
     // Returns the window in which popups open if they belong to no particular widget; null before the first window is
@@ -86,13 +86,13 @@ private:
     void fitToContent();
 
     bool isShown = false;
-    bool isDragged = false;
+    bool wasDragged = false;
     bool deletesOnClose = false;
     Mode mode = Modal;
     QPointer<QWidget> anchorWidget;
     QPointer<QWidget> dimmedBackground;
     QPointer<QWidget> previousFocus;
-    QElapsedTimer unreadTimer;
+    QElapsedTimer timeSinceUnnoticedOpen;
 };
 
 // Returns the position for a popup that the user drags. It stays inside the window, and at least ten pixels away from

@@ -22,7 +22,7 @@ struct TextSelection
         return line ? TextSelection{0, std::numeric_limits<int>::max()} : TextSelection();
     }
     // Like of(), but if nothing is selected, remembers the position of the cursor.
-    static TextSelection ofCursor(QWidget *widget)
+    static TextSelection ofSelectionOrCursor(QWidget *widget)
     {
         const auto selected = of(widget);
         const auto *line = lineEditOf(widget);

@@ -9,9 +9,9 @@
 #include <QPointer>
 #include <QTimer>
 
-static QPointer<QWidget> toastBoundary;
+static QPointer<QWidget> widgetBelowToasts;
 
-void keepToastsAbove(QWidget *widget) { toastBoundary = widget; }
+void keepToastsAbove(QWidget *widget) { widgetBelowToasts = widget; }
 
 namespace {
 
@@ -21,21 +21,22 @@ public:
     Toast(const QString &text, QWidget *window)
         : QLabel(text, window)
     {
-        if (toastBoundary)
-            toastBoundary->installEventFilter(this); // the toast has to move when this widget is shown
+        if (widgetBelowToasts)
+            widgetBelowToasts->installEventFilter(this); // the toast has to move when this widget is shown
     }
     // Moves the toast to the lower left corner, above the widget of keepToastsAbove(). On most screens, the buttons are
     // at the right.
     void updatePosition()
     {
-        const int reservedHeight = toastBoundary && toastBoundary->isVisible() ? toastBoundary->height() : 0;
+        const int reservedHeight =
+            widgetBelowToasts && widgetBelowToasts->isVisible() ? widgetBelowToasts->height() : 0;
         const int top = parentWidget()->height() - reservedHeight - height() - Theme::size(16);
-        move(aboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
+        move(findRectAboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
     }
 
 private:
     // Moves the toast above buttons that it would cover, because the user may press them next.
-    QRect aboveButtons(QRect toastRect) const
+    QRect findRectAboveButtons(QRect toastRect) const
     {
         const auto *window = parentWidget();
         const auto buttons = window->findChildren<QAbstractButton *>();

@@ -4,7 +4,7 @@
 
 static double clampZoom(double factor) { return std::clamp(factor, PageZoom::steps[0], *std::rbegin(PageZoom::steps)); }
 
-PageZoom PageZoom::fromOption(const QString &option)
+PageZoom PageZoom::fromHotelOption(const QString &option)
 {
     const auto factor = option.toDouble();
     if (factor == 0 || !std::isfinite(factor))

@@ -15,7 +15,7 @@ struct PageZoom
     static constexpr double steps[] = {0.5, 0.75, 1, 1.25, 1.5, 1.75, 2, 3, 4, 6, 8};
 
     // Returns the zoom that the hotel's option defines, or the actual size if the option isn't a number.
-    static PageZoom fromOption(const QString &option);
+    static PageZoom fromHotelOption(const QString &option);
     void changeByOneStep(bool larger);
     // Sets the zoom to the percentage that the user has typed, such as "150" or "150%".
     void setFromText(QString text);

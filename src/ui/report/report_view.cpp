@@ -54,8 +54,8 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
         DoubleClickFilter::allowRepeatedClicks(button);
     connectPageButton(firstBtn, [] { return 0; });
-    connectPageButton(previousBtn, [this] { return shownPageNumber - 1; });
-    connectPageButton(nextBtn, [this] { return shownPageNumber + 1; });
+    connectPageButton(previousBtn, [this] { return pageIndex - 1; });
+    connectPageButton(nextBtn, [this] { return pageIndex + 1; });
     connectPageButton(lastBtn, [this] { return report.pageCount - 1; });
     for (auto *button : {zoomInBtn, zoomOutBtn})
         connect(button, &QPushButton::clicked, this, [this, larger = button == zoomInBtn] {
@@ -119,25 +119,25 @@ void ReportView::open(const FetchPages &source, const PageZoom &start)
     pageNumberBox->hide();
     for (auto *button : {firstBtn, previousBtn, nextBtn, lastBtn})
         button->setEnabled(false);
-    shownPageNumber = 0;
+    pageIndex = 0;
     reload();
 }
 
 void ReportView::reload()
 {
-    ++reportCounter;
+    ++latestReportNumber;
     isStale = true;
-    fetch({shownPageNumber, 0}, [this] {
-        if (shownPageNumber >= report.pageCount)
+    fetchPageRange({pageIndex, 0}, [this] {
+        if (pageIndex >= report.pageCount)
             showPage(0);
     });
 }
 
-void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()> then)
+void ReportView::fetchPageRange(const ReportPages::PageRange &pages, std::function<void()> then)
 {
-    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportCounter](const QString &xml) {
+    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = latestReportNumber](const QString &xml) {
                            const auto fetchedPages = ReportPages::fromXml(xml);
-                           if (requestedReport != reportCounter)
+                           if (requestedReport != latestReportNumber)
                                return;
                            if (!fetchedPages) {
                                TheAlert::show(Language::text("data_exception_quit"));
@@ -161,17 +161,17 @@ void ReportView::opened() { scrollArea->setFocus(Qt::OtherFocusReason); }
 void ReportView::showPage(int wanted)
 {
     const auto showFetchedPage = [this, wanted] {
-        shownPageNumber = wanted;
+        pageIndex = wanted;
         scrollArea->verticalScrollBar()->setValue(0);
         updatePageView();
     };
     if (const auto pages = report.pagesToFetch(wanted))
-        fetch(*pages, showFetchedPage);
+        fetchPageRange(*pages, showFetchedPage);
     else if (wanted >= 0 && wanted < report.pageCount)
         showFetchedPage();
 }
 
-void ReportView::fetchAll(const std::function<void(bool areAllFetched)> &then)
+void ReportView::fetchAllPages(const std::function<void(bool areAllFetched)> &then)
 {
     const auto firstMissing = [this] {
         int first = 0;
@@ -182,43 +182,44 @@ void ReportView::fetchAll(const std::function<void(bool areAllFetched)> &then)
     const int firstMissingPage = firstMissing();
     if (firstMissingPage >= report.pageCount)
         return then(true);
-    fetch({firstMissingPage, std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1}, [=, this] {
+    fetchPageRange({firstMissingPage, std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1}, [=, this] {
         if (firstMissing() == firstMissingPage)
             then(false);
         else
-            fetchAll(then);
+            fetchAllPages(then);
     });
 }
 
 void ReportView::print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages)
 {
-    if (!report.pages.contains(shownPageNumber))
+    if (!report.pages.contains(pageIndex))
         return;
     if (pages == ShownPage) {
         auto singlePage = report;
-        singlePage.pages = {{shownPageNumber, report.pages[shownPageNumber]}};
+        singlePage.pages = {{pageIndex, report.pages[pageIndex]}};
         return printed(PrinterUtil::print(singlePage, jobName, copies));
     }
-    fetchAll([=, this](bool areAllFetched) { printed(areAllFetched && PrinterUtil::print(report, jobName, copies)); });
+    fetchAllPages(
+        [=, this](bool areAllFetched) { printed(areAllFetched && PrinterUtil::print(report, jobName, copies)); });
 }
 
 void ReportView::updatePageView()
 {
-    if (editor || !report.pages.contains(shownPageNumber))
+    if (editor || !report.pages.contains(pageIndex))
         return;
     const int margins = 2 * pageMargin;
     zoom.fitTo({report.pageWidth, report.pageHeight}, scrollArea->size() - QSize(margins, margins));
-    page->show(report, shownPageNumber, zoom.factor);
+    page->show(report, pageIndex, zoom.factor);
     page->QWidget::show();
 
     for (auto *button : {firstBtn, previousBtn})
-        button->setEnabled(shownPageNumber > 0);
+        button->setEnabled(pageIndex > 0);
     for (auto *button : {nextBtn, lastBtn})
-        button->setEnabled(shownPageNumber < report.pageCount - 1);
+        button->setEnabled(pageIndex < report.pageCount - 1);
     pageNumberBox->setVisible(showsPageNumberBox && report.pageCount > 1);
     pageNumberBox->setMaximum(std::max(1, report.pageCount));
     pageNumberBox->setSuffix(QStringLiteral(" / %1").arg(report.pageCount));
-    pageNumberBox->setValue(shownPageNumber + 1);
+    pageNumberBox->setValue(pageIndex + 1);
     zoomInBtn->setEnabled(zoom.factor < *std::rbegin(PageZoom::steps));
     zoomOutBtn->setEnabled(zoom.factor > *std::begin(PageZoom::steps));
     fitBar->setSelectedIndex(zoom.fit);
@@ -253,10 +254,10 @@ void ReportView::resizeEvent(QResizeEvent *event)
 bool ReportView::changePageByKey(int key)
 {
     const auto *bar = scrollArea->verticalScrollBar();
-    if (key == Qt::Key_PageDown && bar->value() == bar->maximum() && shownPageNumber < report.pageCount - 1)
-        showPage(shownPageNumber + 1);
-    else if (key == Qt::Key_PageUp && bar->value() == bar->minimum() && shownPageNumber > 0)
-        showPage(shownPageNumber - 1);
+    if (key == Qt::Key_PageDown && bar->value() == bar->maximum() && pageIndex < report.pageCount - 1)
+        showPage(pageIndex + 1);
+    else if (key == Qt::Key_PageUp && bar->value() == bar->minimum() && pageIndex > 0)
+        showPage(pageIndex - 1);
     else
         return false;
     return true;
@@ -268,7 +269,7 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
 {
     // If the user leaves the field without Enter, it shows the number of the current page again.
     if (event->type() == QEvent::FocusOut && object == pageNumberBox)
-        pageNumberBox->setValue(shownPageNumber + 1);
+        pageNumberBox->setValue(pageIndex + 1);
     if (event->type() != QEvent::KeyPress)
         return OCContainer::eventFilter(object, event);
     const auto key = static_cast<QKeyEvent *>(event)->key();

@@ -35,7 +35,7 @@ public:
     // another report is opened before all pages have been fetched, nothing is printed.
     enum Pages { AllPages, ShownPage };
     void print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages = AllPages);
-    int shownPage() const { return shownPageNumber; }
+    int currentPageIndex() const { return pageIndex; }
 
     // Returns the latest reply of the server; empty if there was none yet.
     const QString &xml() const { return latestXml; }
@@ -54,16 +54,16 @@ protected:
 
 private:
     void showPage(int page);
-    void fetch(const ReportPages::PageRange &pages, std::function<void()> then);
-    void fetchAll(const std::function<void(bool areAllFetched)> &then);
+    void fetchPageRange(const ReportPages::PageRange &pages, std::function<void()> then);
+    void fetchAllPages(const std::function<void(bool areAllFetched)> &then);
     bool changePageByKey(int key);
     void updatePageView();
 
     FetchPages fetchPages;
     ReportPages report;
     QString latestXml;
-    int shownPageNumber = 0;
-    int reportCounter = 0; // counts the reports, so that replies for an earlier one are ignored
+    int pageIndex = 0;
+    int latestReportNumber = 0; // counts the reports, so that replies for an earlier one are ignored
     bool showsPageNumberBox = true;
     bool isStale = false; // reload() was called, so the next reply replaces all pages
     PageZoom zoom;

@@ -186,7 +186,7 @@ QIcon icon(const char *name) { return makeIcon(name, {}); }
 
 QIcon icon(const char *name, Theme::Colour colour) { return makeIcon(name, colour); }
 
-QIcon colourSwatch(const QColor &colour)
+QIcon createColourIcon(const QColor &colour)
 {
     const int iconSize = Theme::size(Theme::Icon);
     QPixmap pixmap(QSize(iconSize, iconSize) * 2);

@@ -6,7 +6,7 @@
 
 std::function<void(Num stayId)> MessageLink::openStay;
 
-QList<Num> MessageLink::stayIds(const QString &parameters)
+QList<Num> MessageLink::parseStayIds(const QString &parameters)
 {
     QList<Num> ids;
     for (const auto &pair : parameters.split(u'&')) {
@@ -24,7 +24,7 @@ void MessageLink::open(const QString &link)
         return;
     const auto kind = fields[0].toUpper();
     if (kind == u"TOOLBAR") {
-        for (const Num id : stayIds(fields.value(2)))
+        for (const Num id : parseStayIds(fields.value(2)))
             if (openStay)
                 openStay(id);
     } else if (kind == u"HTTP") {

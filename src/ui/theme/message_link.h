@@ -14,6 +14,6 @@ extern std::function<void(Num stayId)> openStay;
 // Opens a link. If its kind is TOOLBAR, opens the stays in the parameters. If it is HTTP, opens a page in the browser.
 // For any other kind, shows a message box with the text; the kind is its title.
 void open(const QString &link);
-QList<Num> stayIds(const QString &parameters);
+QList<Num> parseStayIds(const QString &parameters);
 
 } // namespace MessageLink

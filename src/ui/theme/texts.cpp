@@ -4,13 +4,13 @@
 
 #include <QStandardItemModel>
 
-void followLanguage(QObject *owner, std::function<void()> show)
+void callOnLanguageChange(QObject *owner, std::function<void()> show)
 {
     show();
     QObject::connect(Language::instance(), &Language::textsChanged, owner, std::move(show));
 }
 
-void setTextProperty(QObject *widget, const char *property, const QString &key)
+void setTranslatedProperty(QObject *widget, const char *property, const QString &key)
 {
     const QByteArray keyProperty = QByteArray("key_") + property;
     const bool isFollowing = widget->property(keyProperty).isValid();
@@ -18,15 +18,15 @@ void setTextProperty(QObject *widget, const char *property, const QString &key)
     const auto updateText = [=] {
         widget->setProperty(property, Language::text(widget->property(keyProperty).toString()));
     };
-    isFollowing ? updateText() : followLanguage(widget, updateText);
+    isFollowing ? updateText() : callOnLanguageChange(widget, updateText);
 }
 
 void setText(QObject *widget, const QString &key)
 {
-    setTextProperty(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
+    setTranslatedProperty(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
 }
 
-QString captionText(const QString &key)
+QString captionWithoutColon(const QString &key)
 {
     auto text = Language::text(key).trimmed();
     while (text.endsWith(u':') || text.endsWith(u'：'))
@@ -38,17 +38,19 @@ void setCaption(QObject *label, const QString &key)
 {
     const bool isFollowing = label->property("key_caption").isValid();
     label->setProperty("key_caption", key);
-    const auto updateText = [=] { label->setProperty("text", captionText(label->property("key_caption").toString())); };
-    isFollowing ? updateText() : followLanguage(label, updateText);
+    const auto updateText = [=] {
+        label->setProperty("text", captionWithoutColon(label->property("key_caption").toString()));
+    };
+    isFollowing ? updateText() : callOnLanguageChange(label, updateText);
 }
 
-void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }
-void setTip(QObject *widget, const QString &key) { setTextProperty(widget, "toolTip", key); }
-void setTitle(QObject *window, const QString &key) { setTextProperty(window, "windowTitle", key); }
+void setPlaceholder(QObject *field, const QString &key) { setTranslatedProperty(field, "placeholderText", key); }
+void setTip(QObject *widget, const QString &key) { setTranslatedProperty(widget, "toolTip", key); }
+void setTitle(QObject *window, const QString &key) { setTranslatedProperty(window, "windowTitle", key); }
 
 void setColumnHeaders(QStandardItemModel *table, const QStringList &keys)
 {
-    followLanguage(table, [=] {
+    callOnLanguageChange(table, [=] {
         for (int i = 0; i < keys.size(); ++i)
             table->setHeaderData(i, Qt::Horizontal, Language::text(keys[i]));
     });

@@ -12,16 +12,16 @@ class QStandardItemModel;
 // Sets the text of a button, label or action, or the title of a group or menu.
 void setText(QObject *widget, const QString &key);
 // Returns the text without a colon at its end. Many texts have one, but captions are shown without it.
-QString captionText(const QString &key);
+QString captionWithoutColon(const QString &key);
 void setCaption(QObject *label, const QString &key);
 void setPlaceholder(QObject *field, const QString &key);
 void setTip(QObject *widget, const QString &key);
 void setTitle(QObject *window, const QString &key);
 // Sets any other text property of the widget.
-void setTextProperty(QObject *widget, const char *property, const QString &key);
+void setTranslatedProperty(QObject *widget, const char *property, const QString &key);
 
 void setColumnHeaders(QStandardItemModel *table, const QStringList &keys);
 
 // Calls `show` now, and again after each change of the language, as long as the owner exists. For texts that consist of
 // several parts, or that a widget paints itself.
-void followLanguage(QObject *owner, std::function<void()> show);
+void callOnLanguageChange(QObject *owner, std::function<void()> show);

@@ -56,11 +56,11 @@ inline constexpr QRgb pieChartColours[] = {0x00CC99, 0x009933, 0x999933, 0xFFCCC
 // current window.
 enum Size {
     Gap = 8, // the space between neighbouring widgets; other distances are half or twice as much
-    Control = 30,
-    Row = 28,
-    BoardRow = 25,
-    HeaderRow = 32,
-    BoardHeader = 80,
+    ControlHeight = 30,
+    RowHeight = 28,
+    SheetRowHeight = 25,
+    HeaderRowHeight = 32,
+    SheetHeaderHeight = 80,
     IconButton = 32,
     Icon = 16,
     Tile = 80,

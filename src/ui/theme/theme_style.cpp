@@ -57,7 +57,7 @@ ThemeStyle::ThemeStyle(const QString &sheet)
 {}
 
 // Stores where the cursor was when the field lost the focus, for example because a message box has opened.
-constexpr auto cursorPositionProperty = "place";
+constexpr auto savedCursorPositionProperty = "place";
 
 // Whether the field contains normal text. False for dates, codes and numbers, because these fields place the cursor in
 // their own way.
@@ -75,7 +75,7 @@ static void showTextStart(QLineEdit *field)
     // cursor must not move.
     if (isEditableWithoutFocus && (field->cursorPosition() == 0 || field->hasSelectedText()))
         return;
-    field->setProperty(cursorPositionProperty, isEditableWithoutFocus ? field->cursorPosition() : QVariant());
+    field->setProperty(savedCursorPositionProperty, isEditableWithoutFocus ? field->cursorPosition() : QVariant());
     if (isLocked || isEditableWithoutFocus)
         field->setCursorPosition(0);
 }
@@ -169,8 +169,8 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
         showTextStart(field);
     // If a list of suggestions is open, the field gets this event, but still has the focus afterwards.
     if (event->type() == QEvent::FocusOut)
-        field->setProperty(cursorPositionProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
-    if (const auto cursorPosition = field->property(cursorPositionProperty);
+        field->setProperty(savedCursorPositionProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
+    if (const auto cursorPosition = field->property(savedCursorPositionProperty);
         event->type() == QEvent::FocusIn && cursorPosition.isValid() && !field->hasSelectedText())
         field->setCursorPosition(cursorPosition.toInt());
     if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)

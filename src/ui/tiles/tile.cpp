@@ -69,7 +69,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     setStyleClass(form, "card");
     setStyleClass(title, "title");
     Column{title, {makeFittingScrollArea(body, form), 1}, controlBar, {stretch, 0}}.attachTo(form);
-    setControls({ok, pushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
+    setFormButtons({ok, pushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
     form->hide();
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
@@ -112,7 +112,7 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
     corner.attachTo(face);
 }
 
-void Tile::setControls(const QList<QWidget *> &controls, QPushButton *defaultButton)
+void Tile::setFormButtons(const QList<QWidget *> &controls, QPushButton *defaultButton)
 {
     qDeleteAll(controlBar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     Row row{noMargin, stretch};
@@ -148,14 +148,14 @@ void Tile::openApp()
     updateGeometry();
     setTabOrderByLayout(form);
     // After the last field, Tab goes to the default button, even if other buttons are to the left of it.
-    if (auto *first = defaultButton ? nextField(controlBar, controlBar) : nullptr; first && first != defaultButton)
+    if (auto *first = defaultButton ? findNextField(controlBar, controlBar) : nullptr; first && first != defaultButton)
         QWidget::setTabOrder(defaultButton, first);
     // Qt has moved the focus to some other widget, because the face was hidden. If opened() doesn't set the focus, the
     // first field of the form gets it.
     const auto *automaticFocus = window()->focusWidget();
     runCatchingErrors([this] { opened(); });
     if (window()->focusWidget() == automaticFocus)
-        if (auto *first = nextField(form, form))
+        if (auto *first = findNextField(form, form))
             first->setFocus(Qt::TabFocusReason);
     Q_EMIT tileOpened();
 }
@@ -172,7 +172,7 @@ void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::
                               .canSaveUnedited = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
-void Tile::finishSave(const std::function<void(const Callback<> &continueSave)> &end)
+void Tile::continueAfterSave(const std::function<void(const Callback<> &continueSave)> &end)
 {
     const auto continueSave = std::exchange(continueScreenSave, {});
     if (end)
@@ -203,7 +203,7 @@ void Tile::closeApp()
 bool Tile::focusNextPrevChild(bool next)
 {
     auto *from = focusWidget();
-    auto *targetField = isOpen && from ? nextField(form, from, next) : nullptr;
+    auto *targetField = isOpen && from ? findNextField(form, from, next) : nullptr;
     if (!targetField)
         return QFrame::focusNextPrevChild(next);
     targetField->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
@@ -232,7 +232,7 @@ void Tile::changeEvent(QEvent *event)
 namespace {
 
 int gap() { return Theme::size(10); }
-int padding() { return Theme::size(5); }
+int tilePadding() { return Theme::size(5); }
 
 } // namespace
 
@@ -265,10 +265,10 @@ int TileLayout::heightForWidth(int width) const
 
 int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
 {
-    const int tileWidth = (rect.width() - 2 * padding() - gap() * (columns - 1)) / columns;
+    const int tileWidth = (rect.width() - 2 * tilePadding() - gap() * (columns - 1)) / columns;
     const int tileHeight = std::min(tileWidth, Theme::size(104)); // in a wide window, tiles are wider than high
-    const int left = rect.x() + padding();
-    int x = left, y = rect.y() + padding();
+    const int left = rect.x() + tilePadding();
+    int x = left, y = rect.y() + tilePadding();
     for (auto *item : items) {
         auto *tile = qobject_cast<Tile *>(item->widget());
         if (!tile || item->isEmpty())
@@ -282,12 +282,12 @@ int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
             tile->setGeometry(x, y, width, tileHeight);
         x += width + gap();
     }
-    return y + tileHeight + padding() - rect.y();
+    return y + tileHeight + tilePadding() - rect.y();
 }
 
 QSize TileLayout::sizeHint() const
 {
-    const int width = 2 * padding() + columns * Theme::size(100) + (columns - 1) * gap();
+    const int width = 2 * tilePadding() + columns * Theme::size(100) + (columns - 1) * gap();
     return QSize(width, heightForWidth(width)).expandedTo(minimumSize());
 }
 

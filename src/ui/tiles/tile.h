@@ -36,7 +36,7 @@ public:
     QWidget *content() const { return body; }
     // Replaces the buttons OK and Cancel below the form. In the last field, Enter presses
     // `defaultButton`.
-    void setControls(const QList<QWidget *> &controls, QPushButton *defaultButton = nullptr);
+    void setFormButtons(const QList<QWidget *> &controls, QPushButton *defaultButton = nullptr);
 
     bool appOpened() const { return isOpen; }
     void openApp();
@@ -60,7 +60,7 @@ protected:
     // Call this when the form has been saved. It closes the form and, if the user wanted to save the whole screen,
     // continues with that. If data has to be reloaded in between, pass `end`: it is called instead, and has to call
     // `continueSave` when the data has arrived.
-    void finishSave(const std::function<void(const Callback<> &continueSave)> &end = {});
+    void continueAfterSave(const std::function<void(const Callback<> &continueSave)> &end = {});
     Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved
 
     virtual void doOk() { closeApp(); }

@@ -50,7 +50,7 @@ protected:
     void handleCloseRequest() override { tile->closeApp(); }
     bool focusNextPrevChild(bool next) override
     {
-        if (auto *field = nextField(tile, tile, next))
+        if (auto *field = findNextField(tile, tile, next))
             field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
         return true;
     }
@@ -74,7 +74,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     });
     delBtn = pushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = pushButton("other_lable", this, [this] { otherButton_clickHandler(); });
-    setControls({addBtn, modifyBtn, delBtn, otherBtn, okBtn, cancelBtn}, okBtn);
+    setFormButtons({addBtn, modifyBtn, delBtn, otherBtn, okBtn, cancelBtn}, okBtn);
     for (auto *hiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
         hiddenButton->hide();
 
@@ -92,7 +92,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
 
 void TileWithList::setDgDataProvider(const QVariantList &rows)
 {
-    const auto keysBefore = datagrid->keys();
+    const auto keysBefore = datagrid->rowKeys();
     datagrid->setRows(rows);
     if (mode == ADD_MODE)
         datagrid->selectAddedRow(keysBefore);
@@ -126,7 +126,7 @@ void TileWithList::setMode(int newMode)
         if (appOpened())
             datagrid->setFocus();
     }
-    if (auto *first = !isListMode && appOpened() ? nextField(form, form) : nullptr)
+    if (auto *first = !isListMode && appOpened() ? findNextField(form, form) : nullptr)
         first->setFocus(Qt::TabFocusReason);
     fillFormTimer.start(0);
 }
@@ -155,7 +155,7 @@ void TileWithList::closed()
 bool TileWithList::focusNextPrevChild(bool next)
 {
     if (!panel->isOpen() || !datagrid->isEnabled() ||
-        nextField(this, focusWidget(), next) != nextField(this, this, next))
+        findNextField(this, focusWidget(), next) != findNextField(this, this, next))
         return Tile::focusNextPrevChild(next);
     datagrid->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;

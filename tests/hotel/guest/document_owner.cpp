@@ -47,11 +47,11 @@ private Q_SLOTS:
         zhouMin.name2 = "Zhou Min";
         const struct
         {
-            const char *what;
+            const char *caseName;
             QList<GuestInForm> guests;
             MasterGuest documentHolder;
             const char *owner; // "theirs 1": guest 1 owns it, "asked 1": the user decides, "newcomers": a new guest
-            int shownIndex = 0;
+            int shownGuestIndex = 0;
         } cases[] = {
             {"first guest", {emptyGuest}, createPerson("Ann Able", "P1"), "theirs 0"},
             {"document read twice", {bo, ann}, createPerson("Ann Able", "P1"), "theirs 1"},
@@ -122,7 +122,7 @@ private Q_SLOTS:
              "theirs 1",
              1},
             {"card left on the reader",
-             {withFlag(ann, &GuestInForm::isInOtherRoom)},
+             {withFlag(ann, &GuestInForm::isIdNoUsedInOtherRoom)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"typing error in the name",
@@ -166,12 +166,12 @@ private Q_SLOTS:
              "asked 0",
              1},
             {"guests had each other's document number",
-             {bo, withFlag(createGuest(Stay, "Ann", "P2"), &GuestInForm::hasSwappedIdNo)},
+             {bo, withFlag(createGuest(Stay, "Ann", "P2"), &GuestInForm::hasIdNoOfOtherGuest)},
              createPerson("ANN", "P2"),
              "theirs 1"},
         };
-        for (const auto &[caseName, guests, documentHolder, owner, shownIndex] : cases) {
-            const auto [answer, guest] = DocumentOwner::find(documentHolder, guests, shownIndex);
+        for (const auto &[caseName, guests, documentHolder, owner, shownGuestIndex] : cases) {
+            const auto [answer, guest] = DocumentOwner::find(documentHolder, guests, shownGuestIndex);
             const char *const answers[] = {"theirs", "asked", "newcomers"};
             QVERIFY2(QString("%1 %2").arg(answers[answer]).arg(guest) == owner, caseName);
         }

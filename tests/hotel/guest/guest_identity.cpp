@@ -31,7 +31,7 @@ class GuestIdentityTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { setOption("profile", "cn_id_code", "01"); }
+    void initTestCase() { setHotelOption("profile", "cn_id_code", "01"); }
 
     void typedNameOrNumberIsMatched()
     {
@@ -198,15 +198,15 @@ private Q_SLOTS:
         guest.masterGuest.mobile = "13800001111";
         const struct
         {
-            const char *bookersMobile, *name, *kept;
+            const char *bookersMobile, *name, *expectedMobile;
         } cases[] = {{"13800001111", "Li Wei", ""},
                      {"13800001111", "ZHANG, SAN", "13800001111"},
                      {"13900002222", "Li Wei", "13800001111"}}; // the guest's own number, not the booker's
-        for (const auto &[bookersMobile, name, kept] : cases) {
+        for (const auto &[bookersMobile, name, expectedMobile] : cases) {
             guest.masterBase.mobile = bookersMobile;
             GuestFactLog facts(guest);
             facts.addFacts({ScannedOrSelected, {{"name", name}, {"idNo", "E9008007"}}});
-            QCOMPARE(facts.currentIdentity().value("mobile").toString(), kept);
+            QCOMPARE(facts.currentIdentity().value("mobile").toString(), expectedMobile);
         }
         guest.masterBase.mobile = guest.masterGuest.mobile;
         GuestFactLog facts(guest);
@@ -258,7 +258,7 @@ private Q_SLOTS:
         for (const bool byName : {true, false}) {
             facts = createZhangSanFacts(Stay, PassportNo, 31);
             facts.setTypedName("Li Wei");
-            facts.setUserDecision(Different);
+            facts.setMatchDecidedByUser(Different);
             QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
             MasterGuest typed;
             typed.idNo = PassportNo;
@@ -284,19 +284,20 @@ private Q_SLOTS:
         const struct
         {
             const char *name, *idNo, *mobile;
-            bool isAnother;
+            bool isAnotherGuest;
         } cases[] = {{"Zhang San", IdNo, "", false},
                      {"Zhang Sam", IdNo, "13800001111", false},
                      {"Li Wei", IdNo, "13800001111", false}, // same document, so only the name was wrong
                      {"Li Wei", "", "", true},
                      {"Li Wei", OtherIdNo, "", true},
                      {"Li Wei", PassportNo, "13800001111", true}};
-        for (const auto &[name, idNo, mobile, isAnother] : cases) {
+        for (const auto &[name, idNo, mobile, isAnotherGuest] : cases) {
             auto changedStay = former;
             changedStay.masterGuest.name = name;
             changedStay.masterGuest.idNo = idNo;
             changedStay.masterGuest.mobile = mobile;
-            QVERIFY2(MasterUtil::isGuestReplaced(changedStay, former) == isAnother, qPrintable(QString(name) + idNo));
+            QVERIFY2(MasterUtil::isGuestReplaced(changedStay, former) == isAnotherGuest,
+                     qPrintable(QString(name) + idNo));
         }
         // A guest who was booked in Latin letters now has a Chinese document.
         former.masterBase.sta = "R";

@@ -2,8 +2,8 @@
 
 #include "base/date_utils.h"
 #include "hotel/company/company_profile_rules.h"
+#include "hotel/guest/editable_guest_profile.h"
 #include "hotel/guest/guest.h"
-#include "hotel/guest/guest_file.h"
 #include "hotel/member/member_card_data.h"
 #include "remote/service.h"
 
@@ -27,21 +27,21 @@ class GuestMatchingTest : public QObject
                     {"guestPrefer", QVariantMap{{"preferFront", "安静"}, {"amenity", "PIL"}}}};
     const QVariant member = QVariantMap{{"name", "周敏"},     {"idNo", "P1"},       {"nation", "SG"},
                                         {"cardNo", "V80001"}, {"innerCardNo", 12.}, {"address", "新加坡"}};
-    const QVariant idNumberData =
+    const QVariant dataFromIdNumber =
         QVariantMap{{"sex", "2"}, {"birth", QDate(1990, 5, 17).startOfDay()}, {"division", "990101"}};
 
 private Q_SLOTS:
     void emptyFieldsAreFilledFromSource_data()
     {
-        QTest::addColumn<GuestSource>("source");
+        QTest::addColumn<GuestDataSource>("source");
         QTest::addColumn<QVariant>("known");
         QTest::addColumn<bool>("hasDocument");
         QTest::addColumn<QVariantMap>("expected");
-        const auto row = [](const char *name, GuestSource source, const QVariant &known, bool hasDocument,
+        const auto row = [](const char *name, GuestDataSource source, const QVariant &known, bool hasDocument,
                             const QVariantMap &expected) {
             QTest::addRow("%s", name) << source << known << hasDocument << expected;
         };
-        row("profile", GuestSource::Profile, profile, false,
+        row("profile", GuestDataSource::Profile, profile, false,
             {{"name", "周敏"},
              {"name2", "Zhou Min"},
              {"street", "湖滨路12号"},
@@ -51,29 +51,30 @@ private Q_SLOTS:
              {"interest", "安静"},
              {"masterBase.amenities", "PIL"},
              {"sex", "2"}});
-        row("profile beside a document", GuestSource::Profile, profile, true,
+        row("profile beside a document", GuestDataSource::Profile, profile, true,
             {{"name", "Typed"}, {"street", ""}, {"sex", "1"}, {"race", "HU"}, {"mobile", "13900001111"}});
-        row("member", GuestSource::Member, member, false,
+        row("member", GuestDataSource::Member, member, false,
             {{"name", "周敏"}, {"nation", "SG"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
-        row("member with an older passport", GuestSource::Member,
+        row("member with an older passport", GuestDataSource::Member,
             QVariantMap{{"name", "Typed"}, {"idNo", "P0"}, {"idCode", "02"}, {"nation", "SG"}}, false,
             {{"idNo", "P1"}, {"idCode", ""}, {"nation", "SG"}});
-        row("member card", GuestSource::Card,
+        row("member card", GuestDataSource::Card,
             QVariantMap{
                 {"memberInfoDto", QVariantMap{{"memberBase", QVariantMap{{"name", "周敏"}, {"sex", "2"}}},
                                               {"memberLinkAddrs", QVariantList{QVariantMap{{"street", "新加坡"}}}}}},
                 {"cardInfoDto", QVariantMap{{"cardBase", QVariantMap{{"cardNo", "V80001"}}}}}},
             false, {{"name", "周敏"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
-        row("ID card number", GuestSource::IdNumber, idNumberData, false,
+        row("ID card number", GuestDataSource::IdNumber, dataFromIdNumber, false,
             {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
-        row("unknown ID card number", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
-        row("guest selected from a list", GuestSource::SelectedRow,
+        row("unknown ID card number", GuestDataSource::IdNumber, QVariantMap(), false,
+            {{"name", "Typed"}, {"sex", "1"}});
+        row("guest selected from a list", GuestDataSource::SelectedRow,
             QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "女"}, {"idType", "01"}, {"birth", "19850923"}}, false,
             {{"name", "郑伟"}, {"sex", "2"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
     }
     void emptyFieldsAreFilledFromSource()
     {
-        QFETCH(GuestSource, source);
+        QFETCH(GuestDataSource, source);
         QFETCH(QVariant, known);
         QFETCH(bool, hasDocument);
         QFETCH(QVariantMap, expected);
@@ -92,7 +93,7 @@ private Q_SLOTS:
         const FMasterDto guestAtQuery;
         auto guest = guestAtQuery;
         guest.masterGuest.mobile = "13800002222";
-        MasterUtil::applySourceFacts(guest, guestAtQuery, GuestSource::Profile, profile, false);
+        MasterUtil::applySourceFacts(guest, guestAtQuery, GuestDataSource::Profile, profile, false);
         QCOMPARE(guest.masterGuest.mobile, "13800002222");
         QCOMPARE(guest.masterGuest.name, "周敏");
     }
@@ -106,15 +107,15 @@ private Q_SLOTS:
         facts.addFacts({FactSource::ScannedOrSelected,
                         {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
         const auto chosenIdentity = facts.currentIdentity();
-        GuestFactLog::applyChanges(guest, emptyIdentity, chosenIdentity);
+        GuestFactLog::copyChangedFields(guest, emptyIdentity, chosenIdentity);
         auto otherProfile = profile.toMap();
         otherProfile["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
         otherProfile["guestLinkBase"] = QVariantMap();
         MasterGuest typed;
         typed.idNo = "P1";
         facts.setTypedIdNo(typed);
-        facts.addFacts(GuestFacts::fromSource(GuestSource::Profile, otherProfile, typed.idNo));
-        GuestFactLog::applyChanges(guest, chosenIdentity, facts.currentIdentity());
+        facts.addFacts(GuestFacts::fromSource(GuestDataSource::Profile, otherProfile, typed.idNo));
+        GuestFactLog::copyChangedFields(guest, chosenIdentity, facts.currentIdentity());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.isSet());
         QCOMPARE(guest.masterGuest.mobile, "");
@@ -128,8 +129,8 @@ private Q_SLOTS:
         {
             const char *sta;
             int reservationId; // the stay's own id is 8
-            const char *before, *numberBefore, *now, *numberNow;
-            bool isChosen;
+            const char *nameBefore, *numberBefore, *nameNow, *numberNow;
+            bool isScannedOrSelected;
             const char *keptData; // document number, birth and sex, phone, email
         } cases[] = {
             {"R", 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
@@ -142,28 +143,29 @@ private Q_SLOTS:
             {"I", 7, "Lin Xiao", "P1", "Zhou Min", "P2", false, "P2 typed"},
             {"I", 0, "", "", "Zhou Min", "P2", true, "P2 born told typed"},
         };
-        for (const auto &[sta, reservationId, before, numberBefore, now, numberNow, isChosen, keptData] : cases) {
+        for (const auto &[sta, reservationId, nameBefore, numberBefore, nameNow, numberNow, isScannedOrSelected,
+                          keptData] : cases) {
             FMasterDto former;
             former.masterBase.id = 8;
             former.masterBase.rsvId = reservationId;
             former.masterBase.sta = sta;
-            former.masterGuest.name = before;
+            former.masterGuest.name = nameBefore;
             former.masterGuest.idNo = numberBefore;
             former.masterGuest.birth = QDate(1990, 1, 1).startOfDay();
             former.masterGuest.sex = "2";
             former.masterGuest.nation = "US";
             former.masterGuest.mobile = "told";
             auto guest = former;
-            guest.masterGuest.name = now;
+            guest.masterGuest.name = nameNow;
             guest.masterGuest.idNo = numberNow;
             guest.masterGuest.email = "typed";
-            if (isChosen) {
+            if (isScannedOrSelected) {
                 former.masterGuest.profileId = guest.masterGuest.profileId = 31;
                 GuestFactLog facts(former);
                 const auto known = facts.currentIdentity();
                 facts.addFacts(
-                    {FactSource::ScannedOrSelected, {{"name", now}, {"idNo", numberNow}, {"profileId", 32.}}});
-                GuestFactLog::applyChanges(guest, known, facts.currentIdentity());
+                    {FactSource::ScannedOrSelected, {{"name", nameNow}, {"idNo", numberNow}, {"profileId", 32.}}});
+                GuestFactLog::copyChangedFields(guest, known, facts.currentIdentity());
             } else {
                 MasterUtil::clearFormerGuestIfReplaced(guest, former);
             }
@@ -171,7 +173,7 @@ private Q_SLOTS:
             QStringList remainingData{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
             remainingData.removeAll({});
             QCOMPARE(person.sex + person.nation, person.birth.isValid() ? "2US" : "");
-            QCOMPARE(now + QString(": ") + remainingData.join(' '), now + QString(": ") + keptData);
+            QCOMPARE(nameNow + QString(": ") + remainingData.join(' '), nameNow + QString(": ") + keptData);
         }
     }
 
@@ -305,7 +307,7 @@ private Q_SLOTS:
             facts.addEditedFields(guest, former);
             const auto identityBefore = facts.currentIdentity();
             facts.addFacts({FactSource::ScannedOrSelected, {{"name", "ABLE ANN"}, {"idNo", number}}});
-            GuestFactLog::applyChanges(guest, identityBefore, facts.currentIdentity());
+            GuestFactLog::copyChangedFields(guest, identityBefore, facts.currentIdentity());
         };
         scanPassport("P1"); // the same passport again
         QVERIFY(guest.masterGuest.idEnd.isValid());
@@ -339,7 +341,7 @@ private Q_SLOTS:
     {
         struct Case
         {
-            const char *provider, *text, *read;
+            const char *provider, *text, *expectedResult;
         };
         const Case cases[] = {{"QW", "HOTEL001 88 ", " 88 "},
                               {"TQ", "8800001001      rest", "8800001001"},
@@ -376,7 +378,7 @@ private Q_SLOTS:
 
     void savingProfileKeepsHiddenFields()
     {
-        GuestFile before;
+        EditableGuestProfile before;
         before.guestBase.id = 7;
         before.guestBase.birth = {{1980, 5, 1}, {8, 0}};
         before.guestType.sysCat = "N";
@@ -401,7 +403,7 @@ private Q_SLOTS:
 
     void duplicateProfilesAreMerged()
     {
-        GuestFile kept, other;
+        EditableGuestProfile kept, other;
         kept.guestBase.id = 7;
         kept.guestBase.idCode = "01"; // no document number
         kept.guestLinkBase.mobile = "13900001111";

@@ -96,7 +96,7 @@ private Q_SLOTS:
         card.cardLevel.passwordValidate = level;
         card.cardType.passwordValidate = type;
         card.cardBase.password = password;
-        QTEST(MemberCardRules::requiresHolderVerification(card, control, true), "asks");
+        QTEST(MemberCardRules::requiresPasswordOrPaymentCode(card, control, true), "asks");
     }
 
     void cardIsValidOnLastDay()
@@ -166,13 +166,13 @@ private Q_SLOTS:
                 QVariantMap{{"sta", "U"}, {"use_date", at}, {"use_hotel_code", hotel}, {"use_master_id", stay}}};
         };
         const CouponRules::CancellationContext desk{"LAKE", now}, chief{"LAKE", now, true}, group{{}, now};
-        using CouponRules::cancelUseError;
-        QVERIFY(cancelUseError(createCouponUse(now.addSecs(-3600)), desk).isEmpty());
-        QVERIFY(!cancelUseError(createCouponUse(now.addDays(-1)), desk).isEmpty());
-        QVERIFY(cancelUseError(createCouponUse(now.addDays(-1)), chief).isEmpty());
-        QVERIFY(!cancelUseError(createCouponUse(now, "HILL"), desk).isEmpty());
-        QVERIFY(cancelUseError(createCouponUse(now, "HILL"), group).isEmpty());
-        QVERIFY(!cancelUseError(createCouponUse(now, "LAKE", 803), desk).isEmpty());
+        using CouponRules::couponUseCancellationError;
+        QVERIFY(couponUseCancellationError(createCouponUse(now.addSecs(-3600)), desk).isEmpty());
+        QVERIFY(!couponUseCancellationError(createCouponUse(now.addDays(-1)), desk).isEmpty());
+        QVERIFY(couponUseCancellationError(createCouponUse(now.addDays(-1)), chief).isEmpty());
+        QVERIFY(!couponUseCancellationError(createCouponUse(now, "HILL"), desk).isEmpty());
+        QVERIFY(couponUseCancellationError(createCouponUse(now, "HILL"), group).isEmpty());
+        QVERIFY(!couponUseCancellationError(createCouponUse(now, "LAKE", 803), desk).isEmpty());
     }
 };
 

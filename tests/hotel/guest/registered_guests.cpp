@@ -41,15 +41,15 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        insertCode<CodeCountry>({{"code", "US"}, {"language", "E"}});
-        setOption("profile", "cn_id_code", "01");
+        insertCodeRow<CodeCountry>({{"code", "US"}, {"language", "E"}});
+        setHotelOption("profile", "cn_id_code", "01");
     }
 
     void onlyGuestsNotCheckedInAreListed()
     {
-        QCOMPARE(joinNames(filterGuests(all, false, "")), "Ann Bo Ann Di");
-        QCOMPARE(joinNames(filterGuests(all, false, "302")), "Di");
-        QCOMPARE(joinNames(filterGuests(all, true, "302")), "Cy");
+        QCOMPARE(joinNames(filterByCheckInAndRoom(all, false, "")), "Ann Bo Ann Di");
+        QCOMPARE(joinNames(filterByCheckInAndRoom(all, false, "302")), "Di");
+        QCOMPARE(joinNames(filterByCheckInAndRoom(all, true, "302")), "Cy");
         QCOMPARE(joinNames(guestsInRoom(all, "506")), "Ann Bo Ann Cy");
         QCOMPARE(joinNames(guestsInRoom(all, "50")), "");
     }
@@ -90,9 +90,9 @@ private Q_SLOTS:
     {
         QVariantMap line{{"id", 7}, {"rsvId", 6}, {"rsvSrcId", 5}, {"rmno", ""}};
         const auto walkIn = createWalkIn(all[0]);
-        QCOMPARE(makeReservedRoom(line, all[0], walkIn).id, Num(0));
+        QCOMPARE(createRoomToAssign(line, all[0], walkIn).id, Num(0));
         line["rmno"] = "505";
-        const auto room = makeReservedRoom(line, all[0], walkIn);
+        const auto room = createRoomToAssign(line, all[0], walkIn);
         QCOMPARE(room.id, Num(7));
         QCOMPARE(room.rmno, "506"); // the room in the police registration
         FMasterDto existing;
@@ -100,15 +100,15 @@ private Q_SLOTS:
         existing.masterBase.remark = "late";
         existing.masterGuest.name = "Ann"; // the name that was used at check-in
         existing.masterGuest.mobile = "13800002222";
-        const auto stay = withGuestData(existing, walkIn, "Lake Tours");
+        const auto stay = replaceBookerData(existing, walkIn, "Lake Tours");
         QCOMPARE(stay.masterBase.remark, "late");
         QCOMPARE(stay.masterGuest.nameCombine, "Ann");
         QCOMPARE(stay.masterGuest.mobile, "");
-        QCOMPARE(withGuestData(existing, walkIn, "Ann").masterGuest.mobile, "13800002222");
+        QCOMPARE(replaceBookerData(existing, walkIn, "Ann").masterGuest.mobile, "13800002222");
         auto chineseWalkIn = walkIn;
         chineseWalkIn.masterGuest.name = "郭明";
         chineseWalkIn.masterGuest.name2 = "Guo Ming";
-        QCOMPARE(withGuestData(existing, chineseWalkIn, "GUO/MING MR").masterGuest.mobile, "13800002222");
+        QCOMPARE(replaceBookerData(existing, chineseWalkIn, "GUO/MING MR").masterGuest.mobile, "13800002222");
         addToStay(existing, all[1], createWalkIn(all[1]));
         QCOMPARE(existing.masterLiveList[0].masterGuest.nameCombine, "Bo");
         FMasterDto emptyStay;
@@ -151,13 +151,13 @@ private Q_SLOTS:
             };
             setDocument(reserved, booked, bookedIdNo);
             reserved.masterBase.sta = StaySta::IN_HOUSE;
-            reserved.masterBase.setCard("V80001", 7);
+            reserved.masterBase.setMemberCard("V80001", 7);
             reserved.masterGuest.mobile = "13800002222";
             reserved.masterGuest.vip = "3";
             reserved.masterGuest.profileId = 31;
             setDocument(registered, name, idNo);
             registered.masterGuest.name2 = name2;
-            const auto stay = withGuestData(reserved, registered, booked);
+            const auto stay = replaceBookerData(reserved, registered, booked);
             const auto &guest = stay.masterGuest;
             QCOMPARE(guest.name + guest.idNo, name + QString(idNo));
             QCOMPARE(guest.mobile + guest.vip + guest.profileId.toString() + stay.masterBase.memberNo,

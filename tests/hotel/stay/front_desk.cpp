@@ -20,7 +20,7 @@ namespace {
 const QDate today(2024, 3, 10);
 
 // `arrives` and `leaves` are days from today. 0 means no reservation.
-QVariantMap createListRow(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
+QVariantMap createStayListRow(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
 {
     return {{"accnt", 7},
             {"rsvId", reservation},
@@ -41,19 +41,19 @@ private Q_SLOTS:
     {
         QTest::addColumn<QVariantMap>("row");
         QTest::addColumn<QString>("lists");
-        QTest::addRow("due in") << createListRow(0, 1, "R") << "in";
-        QTest::addRow("due in last night") << createListRow(-1, 1, "R") << "in";
-        QTest::addRow("a reinstated no-show") << createListRow(-2, 1, "R") << "in";
-        QTest::addRow("due in tomorrow") << createListRow(1, 2, "R") << "";
-        QTest::addRow("reservation whose rooms arrive") << createListRow(0, 1, "I", 2, 7) << "in";
-        QTest::addRow("cancelled reservation") << createListRow(0, 1, "X", 1, 7) << "";
-        QTest::addRow("reservation without rooms") << createListRow(0, 1, "R", 0, 7) << "";
-        QTest::addRow("room that arrived") << createListRow(0, 1, "I", 1, 3) << "arrived";
-        QTest::addRow("day use") << createListRow(0, 0, "I") << "out arrived";
-        QTest::addRow("overdue departure") << createListRow(-3, -1, "I") << "out";
-        QTest::addRow("departed today") << createListRow(-2, 0, "O") << "left";
-        QTest::addRow("departed with a balance") << createListRow(-2, 0, "S") << "left";
-        QTest::addRow("departed yesterday") << createListRow(-2, -1, "O") << "";
+        QTest::addRow("due in") << createStayListRow(0, 1, "R") << "in";
+        QTest::addRow("due in last night") << createStayListRow(-1, 1, "R") << "in";
+        QTest::addRow("a reinstated no-show") << createStayListRow(-2, 1, "R") << "in";
+        QTest::addRow("due in tomorrow") << createStayListRow(1, 2, "R") << "";
+        QTest::addRow("reservation whose rooms arrive") << createStayListRow(0, 1, "I", 2, 7) << "in";
+        QTest::addRow("cancelled reservation") << createStayListRow(0, 1, "X", 1, 7) << "";
+        QTest::addRow("reservation without rooms") << createStayListRow(0, 1, "R", 0, 7) << "";
+        QTest::addRow("room that arrived") << createStayListRow(0, 1, "I", 1, 3) << "arrived";
+        QTest::addRow("day use") << createStayListRow(0, 0, "I") << "out arrived";
+        QTest::addRow("overdue departure") << createStayListRow(-3, -1, "I") << "out";
+        QTest::addRow("departed today") << createStayListRow(-2, 0, "O") << "left";
+        QTest::addRow("departed with a balance") << createStayListRow(-2, 0, "S") << "left";
+        QTest::addRow("departed yesterday") << createStayListRow(-2, -1, "O") << "";
         QTest::addRow("without dates") << QVariantMap{{"accnt", 7}, {"sta", "R"}, {"rmnum", 1}} << "";
     }
     void arrivalsAndDeparturesAreFiltered()
@@ -62,39 +62,39 @@ private Q_SLOTS:
         QStringList lists;
         const QStringList names{"in", "out", "arrived", "left"};
         for (int list = 0; list < listCount; ++list)
-            if (!filterRows(DailyList(list), {row}, {today, today.addDays(-1)}).isEmpty())
+            if (!filterDailyListRows(DailyList(list), {row}, {today, today.addDays(-1)}).isEmpty())
                 lists << names[list];
         QTEST(lists.join(' '), "lists");
     }
 
     void arrivalsOfPreviousDayCanBeHidden()
     {
-        const QVariantList rows{createListRow(-1, 1, "R", 3), createListRow(0, 1, "R", 2)};
-        const DeskDates beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
-        QCOMPARE(previousDayRoomCount(rows, beforeAudit), 3);
-        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, true)), 5);
-        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, false)), 2);
-        QCOMPARE(previousDayRoomCount(rows, afterAudit), 0);
-        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, afterAudit, false)),
+        const QVariantList rows{createStayListRow(-1, 1, "R", 3), createStayListRow(0, 1, "R", 2)};
+        const CalendarAndBusinessDate beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
+        QCOMPARE(countRoomsExpectedYesterday(rows, beforeAudit), 3);
+        QCOMPARE(countRoomsOrStays(DueToArrive, filterDailyListRows(DueToArrive, rows, beforeAudit, true)), 5);
+        QCOMPARE(countRoomsOrStays(DueToArrive, filterDailyListRows(DueToArrive, rows, beforeAudit, false)), 2);
+        QCOMPARE(countRoomsExpectedYesterday(rows, afterAudit), 0);
+        QCOMPARE(countRoomsOrStays(DueToArrive, filterDailyListRows(DueToArrive, rows, afterAudit, false)),
                  5); // yesterday's rows are reinstated no-shows
         // If the night audit runs before midnight, the business date is already tomorrow's.
-        QCOMPARE(previousDayRoomCount(rows, {today.addDays(-1), today}), 0);
-        QCOMPARE(withoutPreviousDay(rows, beforeAudit), rows.mid(1));
-        QCOMPARE(withoutPreviousDay(rows, afterAudit), rows);
+        QCOMPARE(countRoomsExpectedYesterday(rows, {today.addDays(-1), today}), 0);
+        QCOMPARE(withoutYesterdaysArrivals(rows, beforeAudit), rows.mid(1));
+        QCOMPARE(withoutYesterdaysArrivals(rows, afterAudit), rows);
     }
 
     // Between midnight and the night audit, guests of the previous day can still arrive.
     void earlyCheckInNeedsConfirmation()
     {
         Language::setLocale("en_US");
-        const DeskDates days{today, today.addDays(-1)};
+        const CalendarAndBusinessDate days{today, today.addDays(-1)};
         const auto questionFor = [&](const QVariantList &rows) {
-            return earlyCheckInQuestion(latestArrival(rows).date(), days);
+            return earlyCheckInQuestion(latestArrivalTime(rows).date(), days);
         };
-        QCOMPARE(questionFor({createListRow(-1, 1, "R"), createListRow(0, 1, "R")}), "");
+        QCOMPARE(questionFor({createStayListRow(-1, 1, "R"), createStayListRow(0, 1, "R")}), "");
         QCOMPARE(questionFor({}), "");
         const auto question =
-            questionFor({createListRow(0, 9, "R"), createListRow(6, 9, "R"), createListRow(2, 9, "R")});
+            questionFor({createStayListRow(0, 9, "R"), createStayListRow(6, 9, "R"), createStayListRow(2, 9, "R")});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
@@ -128,9 +128,10 @@ private Q_SLOTS:
             return QVariant(QVariantMap{{"sta", sta}, {"children", children}});
         };
         const QVariantList groups{createGroup("R", {"R", "I"}), createGroup("I", {"I"}), createGroup("R", {"R"})};
-        QCOMPARE(MivoUtil::filterByStatus(groups, "", ""), groups);
-        QCOMPARE(MivoUtil::filterByStatus(groups, "R", ""), QVariantList({groups[0], groups[2]}));
-        QCOMPARE(MivoUtil::filterByStatus(groups, "", "I"), QVariantList({createGroup("R", {"I"}), groups[1]}));
+        QCOMPARE(MivoUtil::filterReservationsByStatus(groups, "", ""), groups);
+        QCOMPARE(MivoUtil::filterReservationsByStatus(groups, "R", ""), QVariantList({groups[0], groups[2]}));
+        QCOMPARE(MivoUtil::filterReservationsByStatus(groups, "", "I"),
+                 QVariantList({createGroup("R", {"I"}), groups[1]}));
     }
 
     void sharersAreMergedIntoOneRow()
@@ -189,7 +190,7 @@ private Q_SLOTS:
         const struct
         {
             QStringList guests; // name/document number/name in Latin letters
-            const char *found;
+            const char *expectedGuestName;
         } cases[] = {{{"BROWN EMMA/P1"}, "Emma Brown"},
                      {{"Nobody/P7"}, "Tom Wood"},
                      {{"Tom Wood/P8"}, "Tom Wood"}, // with a new passport
@@ -206,8 +207,8 @@ private Q_SLOTS:
         QVariantList reserved{QVariantMap{{"name", "Tom Wood"}, {"idNo", "P7"}}};
         for (const auto *name : {"", "李女士", "李伟", "Mr Li", "Emma Brown", "Ms Kim", "Mr Wang"})
             reserved << QVariantMap{{"name", name}, {"idNo", ""}};
-        setOption("profile", "cn_id_code", "01");
-        for (const auto &[guests, found] : cases) {
+        setHotelOption("profile", "cn_id_code", "01");
+        for (const auto &[guests, expectedGuestName] : cases) {
             QList<FMasterDto> stays;
             for (const auto &guest : guests) {
                 auto &person = stays.emplaceBack().masterGuest;
@@ -221,7 +222,7 @@ private Q_SLOTS:
             QStringList names;
             for (const auto &stay : findMatchingReservations(walkIn, reserved))
                 names << value(stay, "name").toString();
-            QCOMPARE(names.join(','), found);
+            QCOMPARE(names.join(','), expectedGuestName);
         }
     }
 
@@ -235,8 +236,8 @@ private Q_SLOTS:
         for (const auto &row : rows)
             minutes << DayUseShow::minutesUntilDeparture(row, now);
         QCOMPARE(minutes, QList<int>({10, 11, -1, 1, 0}));
-        QCOMPARE(DayUseShow::filterDue(rows, now, "abc").size(), 4);
-        QCOMPARE(DayUseShow::filterDue(rows, now, "0").size(), 2);
+        QCOMPARE(DayUseShow::filterDueStays(rows, now, "abc").size(), 4);
+        QCOMPARE(DayUseShow::filterDueStays(rows, now, "0").size(), 2);
     }
 
     void shiftReportsAreSortedByCategory()

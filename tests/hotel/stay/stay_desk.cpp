@@ -37,7 +37,7 @@ class StayDeskTest : public QObject
     static FMasterDto createSharedStay()
     {
         auto stay = createStayInHouse();
-        auto sharer = StayDesk::newSharer(stay);
+        auto sharer = StayDesk::createSharer(stay);
         sharer.masterBase.id = 8;
         sharer.masterGuest.name = "Bo Baker";
         sharer.masterGuest.idNo = "P2";
@@ -61,7 +61,8 @@ private Q_SLOTS:
         addRow("deposit posted", false, [](FMasterDto &stay) { stay.masterBase.pay = 500; });
         addRow("departure", true, [](FMasterDto &stay) { stay.masterBase.dep = dayInMay(3, 13); });
         addRow("document", true, [](FMasterDto &stay) { stay.masterGuest.idNo = "P9"; });
-        addRow("another guest", true, [](FMasterDto &stay) { stay.masterLiveList.append(StayDesk::newSharer(stay)); });
+        addRow("another guest", true,
+               [](FMasterDto &stay) { stay.masterLiveList.append(StayDesk::createSharer(stay)); });
         addRow("name of a sharer", true, [](FMasterDto &stay) { stay.masterLiveList[0].masterGuest.name = "Bo"; });
         addRow("a block of the reservation", true, [](FMasterDto &stay) { stay.rsvSrcList[0].rmnum = 3; });
         addRow("a new block", true, [](FMasterDto &stay) { stay.rsvSrcList.append(RsvSrc()); });
@@ -102,7 +103,7 @@ private Q_SLOTS:
 
     void newSharerCopiesRoomButNoGuestData()
     {
-        const auto sharer = StayDesk::newSharer(createStayInHouse());
+        const auto sharer = StayDesk::createSharer(createStayInHouse());
         QVERIFY(sharer.isNew());
         QCOMPARE(sharer.masterBase.rmno, "301");
         QCOMPARE(sharer.masterBase.linkId, Num(7));
@@ -298,7 +299,7 @@ private Q_SLOTS:
         for (const auto &report : todo.policeReports)
             police << report.eventCode + ' ' + report.guest.masterBase.id.toString();
         QTEST(police.join(','), "police");
-        QTEST(int(todo.unreportedGuests.size()), "newcomers");
+        QTEST(int(todo.guestsForPoliceReport.size()), "newcomers");
         QCOMPARE(todo.hasCheckedIn, police.value(0) == u"CHECKIN 7");
     }
 
@@ -349,7 +350,7 @@ private Q_SLOTS:
         QCOMPARE(received.masterBase.rmno, "302");
         // The user and a colleague have added the same sharer, who must appear only once.
         for (const auto &[name, idNo] : {std::pair("", "P1"), {"Ben", ""}}) {
-            auto sharer = StayDesk::newSharer(loaded);
+            auto sharer = StayDesk::createSharer(loaded);
             sharer.masterGuest.name = name;
             sharer.masterGuest.idNo = idNo;
             editedStay.masterLiveList = {sharer};

@@ -25,7 +25,7 @@
 
 using namespace MivoUtil;
 
-class TestStayRules : public QObject
+class StayRulesTest : public QObject
 {
     Q_OBJECT
 
@@ -36,16 +36,17 @@ class TestStayRules : public QObject
     void setOptions(const QString &list)
     {
         for (const auto &option : list.split(u' ', Qt::SkipEmptyParts))
-            setOption(option.section(u'/', 0, 0), option.section(u'/', 1).section(u'=', 0, 0), option.section(u'=', 1));
+            setHotelOption(option.section(u'/', 0, 0), option.section(u'/', 1).section(u'=', 0, 0),
+                           option.section(u'=', 1));
     }
     void addCategoryCode(const QString &parent, const QString &code, const QString &flag,
                          const QString &categories = {})
     {
-        insertCode<CodeBase>({{"parentCode", parent},
-                              {"code", code},
-                              {"flag", flag},
-                              {"codeCategory", categories},
-                              {"listOrder", ++lastListOrder}});
+        insertCodeRow<CodeBase>({{"parentCode", parent},
+                                 {"code", code},
+                                 {"flag", flag},
+                                 {"codeCategory", categories},
+                                 {"listOrder", ++lastListOrder}});
     }
     static void setBizDateAndTime(const QString &bizDate, const QString &now)
     {
@@ -238,9 +239,9 @@ private Q_SLOTS:
 
     void codesAreDescribed()
     {
-        insertCode<CodeBase>(
+        insertCodeRow<CodeBase>(
             {{"parentCode", "market_code"}, {"code", "WI"}, {"descript", "散客"}, {"descriptEn", "Walk-in"}});
-        insertCode<TranslateTable>(
+        insertCodeRow<TranslateTable>(
             {{"catalog", "company_base"}, {"code", "1024"}, {"descript", "远洋"}, {"descriptEn", "Far"}});
         FMasterDto stay;
         stay.masterBase.market = "WI";
@@ -254,7 +255,7 @@ private Q_SLOTS:
                  (QStringList{"散客", "", "DLX", "远洋", "Guaranteed"}));
 
         // Codes that a hotel adds often have no English name.
-        insertCode<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
+        insertCodeRow<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
         stay.masterBase.channel = "WEB";
         Language::setLocale("en_US");
         translatePageValues(stay);
@@ -466,14 +467,14 @@ private Q_SLOTS:
             line.companyDes = "North Shore";
             reservation.masterLinkList.append(line);
         }
-        const auto billData = confirmationBillData(withSingleRoomData(reservation));
+        const auto billData = confirmationBillData(withDataOfOnlyRoom(reservation));
         QTEST(billData["NAME"].toString(), "name");
         QCOMPARE(billData["ARR"].toDateTime().isValid(), billData["NAME"] != "Paul"); // from the single room
         QCOMPARE(billData["COM"], billData["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(billData["MOBILE"], "139");
         // If the room has another rate category than the reservation, the confirmation names the room's company.
         reservation.masterBase.ratecodeCategory = "C";
-        QCOMPARE(confirmationBillData(withSingleRoomData(reservation))["COM"],
+        QCOMPARE(confirmationBillData(withDataOfOnlyRoom(reservation))["COM"],
                  billData["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
     }
 
@@ -578,20 +579,20 @@ private Q_SLOTS:
         setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         const struct
         {
-            int nights, loadedNights; // -1: a new block
+            int nights, savedNights; // -1: a new block
             const char *rsvClass, *field;
         } cases[] = {{0, -1, "F", "depDate"}, {0, -1, "D", "rmtype"},   {0, 0, "F", "rmtype"},  {0, 2, "F", "depDate"},
                      {90, -1, "F", "rmtype"}, {91, -1, "F", "depDate"}, {91, 91, "F", "rmtype"}};
-        for (const auto &[nights, loadedNights, rsvClass, field] : cases) {
+        for (const auto &[nights, savedNights, rsvClass, field] : cases) {
             RsvSrc block;
             block.rmnum = 1;
             block.rsvArrDate = DateUtils::bizDate;
             block.rsvDepDate = block.rsvArrDate.addDays(nights).addSecs(3600);
             FMasterDto reservation, loaded;
-            if (loadedNights >= 0) {
+            if (savedNights >= 0) {
                 block.id = 5;
                 auto loadedBlock = block;
-                loadedBlock.rsvDepDate = block.rsvArrDate.addDays(loadedNights);
+                loadedBlock.rsvDepDate = block.rsvArrDate.addDays(savedNights);
                 loaded.rsvSrcList = {loadedBlock};
             }
             reservation.masterBase.rsvClass = rsvClass;
@@ -654,7 +655,7 @@ private Q_SLOTS:
     {
         // Format: id:number:name. A star after the name means that the room's own guest is named.
         const auto parseRoomLines = [](const QString &text) {
-            QList<RoomLine> lines;
+            QList<RoomInputLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
                 const auto parts = room.split(u':');
                 auto &line = lines.emplaceBack();
@@ -817,5 +818,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestStayRules)
+QTEST_GUILESS_MAIN(StayRulesTest)
 #include "stay_rules.moc"

@@ -11,23 +11,25 @@
 #include <QTest>
 #include <QUrl>
 
-class TestTransfers : public QObject
+class FileTransfersTest : public QObject
 {
     Q_OBJECT
 
     FakeHttpServer server;
     QByteArray requestHead, requestBody, reply;
-    QString outcome, errorText;
+    QString transferResult, errorText;
 
     template <class Result>
     FileUtil::TransferHandlers<Result> transfer()
     {
-        outcome.clear();
+        transferResult.clear();
         return {.done = {this,
-                         [this](const Result &result) { outcome = "done " + QVariant::fromValue(result).toString(); }},
+                         [this](const Result &result) {
+                             transferResult = "done " + QVariant::fromValue(result).toString();
+                         }},
                 .failed = {this, [this](const QString &text) {
                                errorText = text;
-                               outcome = "failed";
+                               transferResult = "failed";
                            }}};
     }
 
@@ -60,8 +62,8 @@ private Q_SLOTS:
         file.realName = "7_id.png";
         file.remark = "a&b=c+d";
         FileUtil::saveUploadFileForSingleByteArray("\x89PNG", file, transfer<Num>());
-        QTRY_VERIFY(!outcome.isEmpty());
-        QTEST(outcome, "result");
+        QTRY_VERIFY(!transferResult.isEmpty());
+        QTEST(transferResult, "result");
         QCOMPARE(requestHead, "POST /hotel/fileupload?a=1&remark=a%26b%3Dc%2Bd&userCode=&hotelGroupId=1&hotelId=1");
         QVERIFY(requestBody.contains("filename=\"7_id.png\"") && requestBody.contains("\r\n\r\n\x89PNG\r\n"));
     }
@@ -70,7 +72,7 @@ private Q_SLOTS:
     {
         reply = FakeHttpServer::response("17").chopped(1);
         FileUtil::saveUploadFileForSingleByteArray("\x89PNG", {}, transfer<Num>());
-        QTRY_COMPARE(outcome, "failed");
+        QTRY_COMPARE(transferResult, "failed");
         QCOMPARE(errorText, Language::text("fault_in_doubt"));
     }
 
@@ -80,11 +82,11 @@ private Q_SLOTS:
         const auto path = temporaryFolder.filePath("bill.pdf");
         reply = FakeHttpServer::response("whole").chopped(2); // the connection breaks during the download
         FileUtil::downLoadFile("5", path, transfer<QString>());
-        QTRY_COMPARE(outcome, "failed");
+        QTRY_COMPARE(transferResult, "failed");
         QVERIFY(!QFile::exists(path));
         reply = FakeHttpServer::response("whole");
         FileUtil::downLoadFile("5", path, transfer<QString>());
-        QTRY_COMPARE(outcome, "done " + path);
+        QTRY_COMPARE(transferResult, "done " + path);
         QCOMPARE(requestHead, "GET /hotel/filedownload?id=5");
     }
 
@@ -129,10 +131,10 @@ private Q_SLOTS:
                 !isDelivered("ZHOU", "", "MARQUEE"));
 
         using Cycle = std::optional<int>;
-        QCOMPARE(NotificationUtil::parsePollTicks("5"), Cycle(6));
-        QCOMPARE(NotificationUtil::parsePollTicks("2.5"), Cycle(4));
+        QCOMPARE(NotificationUtil::pollSecondsToTicks("5"), Cycle(6));
+        QCOMPARE(NotificationUtil::pollSecondsToTicks("2.5"), Cycle(4));
         for (const auto *nothing : {"", "0", "-5", "often"})
-            QCOMPARE(NotificationUtil::parsePollTicks(nothing), Cycle());
+            QCOMPARE(NotificationUtil::pollSecondsToTicks(nothing), Cycle());
     }
 
     void nextPollStartsAtNewestMessage()
@@ -158,5 +160,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(TestTransfers)
+QTEST_GUILESS_MAIN(FileTransfersTest)
 #include "transfers.moc"

@@ -2,14 +2,14 @@
 
 #include "hotel_database.h"
 
-class OnePageJourney : public QObject
+class OnePageFormJourney : public QObject
 {
     Q_OBJECT
 
     static void enableOnePageFormAndLogIn(Journey &journey)
     {
-        journey.setOption("reserve/resrveSimple", "T");
-        journey.setOption("account/deposit_print_num", "1");
+        journey.setHotelOption("reserve/resrveSimple", "T");
+        journey.setHotelOption("account/deposit_print_num", "1");
         journey.type("lin\tmivo\n");
     }
 
@@ -19,7 +19,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("one-page-" + language, language);
-        journey.setOption("walkin/default_name", "NoName");
+        journey.setHotelOption("walkin/default_name", "NoName");
         enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         int keyCount = 0;
@@ -71,8 +71,8 @@ private Q_SLOTS:
     void familyIsReportedWithPhotosToPolice()
     {
         Journey journey("one-page-family");
-        journey.setOption("interface/send_to_police", "T");
-        journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
+        journey.setHotelOption("interface/send_to_police", "T");
+        journey.setHotelOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
         enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
@@ -139,7 +139,7 @@ private Q_SLOTS:
     void stayIsExtendedOnOnePage()
     {
         Journey journey("one-page-stay");
-        journey.setOption("reserve/resrveSimple", "T");
+        journey.setHotelOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("order_center_colon")));
@@ -259,7 +259,7 @@ private Q_SLOTS:
     void typingContinuesOnSlowServer()
     {
         Journey journey("one-page-fast");
-        journey.setOption("reserve/auto_make_doorcard", "T"); // making the door card also has to wait
+        journey.setHotelOption("reserve/auto_make_doorcard", "T"); // making the door card also has to wait
         enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         // Record the keys of a user who knows the form by heart.
@@ -392,5 +392,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(OnePageJourney)
+QTEST_GUILESS_MAIN(OnePageFormJourney)
 #include "one_page.moc"

@@ -34,7 +34,7 @@ private Q_SLOTS:
         journey.type("2\t");
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
         journey.type("XX\t"); // the invalid code must not leave the previous room type in the field
-        QVERIFY(journey.waitForCodeRejected("XX"));
+        QVERIFY(journey.waitForUnknownCodeMessage("XX"));
         journey.type("ST\t2\t");
         QVERIFY(journey.waitForText("330.00"));
         journey.pressKey("Alt+A");
@@ -118,7 +118,7 @@ private Q_SLOTS:
             QVERIFY(journey.focusField(journey.uiText(field)));
             journey.type(code);
             journey.pressKey("Alt+S");
-            QVERIFY(journey.waitForCodeRejected(code.isEmpty() ? QString("RACK") : code));
+            QVERIFY(journey.waitForUnknownCodeMessage(code.isEmpty() ? QString("RACK") : code));
             journey.takeScreenshot(field);
             QCOMPARE(countReservations(), reservationCountBefore);
         }
@@ -216,7 +216,7 @@ private Q_SLOTS:
 private:
     static void enableOnePageFormAndLogIn(Journey &journey, const QString &user = "lin")
     {
-        journey.setOption("reserve/resrveSimple", "T");
+        journey.setHotelOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn(user));
     }
 };

@@ -34,7 +34,7 @@ private Q_SLOTS:
     {
         Journey journey("quick-family");
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        journey.setOption("reserve/allow_dirty_checkin", "F");
+        journey.setHotelOption("reserve/allow_dirty_checkin", "F");
         logInAndSelectRooms(journey, "quick_reg_model", "307 308 206 ");
         QVERIFY(journey.waitForText("206: " + text("dirty_house_ban_inlive")));
         journey.pressKey("Escape");
@@ -47,7 +47,7 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
         journey.pressKey("Alt+S");
         // The next guest's document is scanned before the reply arrives.
-        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
         QVERIFY(journey.waitForText("308 陈晓峰"));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("quick_deposit_of").replace("{0}", "307 周敏")));
@@ -109,13 +109,13 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("quick-rain-" + language, language);
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        journey.setOption("walkin/print_master_auto", "T");
+        journey.setHotelOption("walkin/print_master_auto", "T");
         logInAndSelectRooms(journey, "quick_reg_model", "206 208 307 308 506 ");
         QVERIFY(journey.waitForText(text("arriving_colon")));
         QVERIFY(journey.click(text("scan_document")));
         journey.pressKey("Return");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(QTest::qWaitFor([&] { return journey.simulateDevice("101", "lay"); }, 60000));
+            QVERIFY(QTest::qWaitFor([&] { return journey.setDeviceBehaviour("101", "lay"); }, 60000));
             QTest::qWait(100);
             journey.pressKey("Return");
         }
@@ -127,11 +127,11 @@ private Q_SLOTS:
         // A document is scanned while a name is being typed. It replaces the name, and the blank in the rest of the
         // name must not press a button. Then the document of the wrong guest is removed.
         journey.type("Ch");
-        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
         QTest::qWait(100);
         journey.type("en Xiao");
         QVERIFY(journey.waitForText("308 陈晓峰"));
-        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
         QVERIFY(journey.waitForText("308 陈雨桐"));
         journey.takeScreenshot("wrong");
         QVERIFY(journey.click("1"));
@@ -145,7 +145,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "308 陈雨桐")));
 
         // The scanner fails, so the last guest is typed. Meanwhile a colleague gives the room to another guest.
-        journey.simulateDevice("101", "fail");
+        journey.setDeviceBehaviour("101", "fail");
         QVERIFY(journey.click(text("scan_document")));
         QTest::qWait(3000);
         journey.takeScreenshot("unplugged");
@@ -170,7 +170,7 @@ private Q_SLOTS:
     void lostRepliesSellNoRoomTwice()
     {
         Journey journey("quick-unheard");
-        journey.setOption("walkin/allow_same_idno_f", "T");
+        journey.setHotelOption("walkin/allow_same_idno_f", "T");
         const auto text = [&](const char *key) { return journey.uiText(key); };
         checkInWithLostReply(journey, {"307", "308"});
         journey.takeScreenshot("unheard");
@@ -237,7 +237,7 @@ private Q_SLOTS:
     void roomSoldAfterMidnightGetsAgentRate()
     {
         Journey journey("quick-agent");
-        journey.setOption("ratemode/morning_time_half_rmrate", "23:59:59");
+        journey.setHotelOption("ratemode/morning_time_half_rmrate", "23:59:59");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
         const auto text = [&](const char *key) { return journey.uiText(key); };
@@ -306,13 +306,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("quick_reg_model")));
         QVERIFY(journey.waitForText("208 Lake Tours"));
         // If a document can't be read, no guest is checked in under the name of the person who booked.
-        journey.simulateDevice("101", "fail");
+        journey.setDeviceBehaviour("101", "fail");
         QVERIFY(journey.click(text("scan_document")));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("no_document_check_in").replace("{0}", "208 Lake Tours")));
         journey.takeScreenshot("nobody");
         journey.pressKey("Return");
-        journey.simulateDevice("101", "works");
+        journey.setDeviceBehaviour("101", "works");
         // The warning about a dirty room also appears for reserved guests, until the room is clean.
         scanDocuments(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐"});
         openRoomBoardAndReturn(journey, "802 Lake Tours");
@@ -378,7 +378,7 @@ private Q_SLOTS:
             // The scanned guest replaces the half-typed name, even while the server is slow to transliterate it.
             "slow?ms=700");
         journey.type("Zh");
-        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
         QVERIFY(journey.waitForText("307 郑伟"));
         journey.sendHotelCommand("slow?ms=0");
         QTest::qWait(1000); // keys that follow at once would still count as part of the name
@@ -455,7 +455,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("no_document_check_in").replace("{0}", "506 Lake Tours")));
         QCOMPARE(inHouseGuests(journey), "307 周敏,308 Amy");
         // The missing document is found after the check-in.
-        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
         QVERIFY(journey.answerNotice(text("yesLabel")));
         QVERIFY(journey.waitForText(text("document_in_place").replace("{0}", "郑伟").replace("{1}", "Lake Tours")));
         journey.takeScreenshot("found");
@@ -467,7 +467,7 @@ private Q_SLOTS:
 private:
     static void logInAndSelectRooms(Journey &journey, const char *button, const QString &rooms)
     {
-        journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
+        journey.setHotelOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("dirtyName") + " 11"));

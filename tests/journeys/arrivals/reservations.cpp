@@ -122,7 +122,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
         journey.type("13900011122\t");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForCodeRejected("RACK"));
+        QVERIFY(journey.waitForUnknownCodeMessage("RACK"));
         journey.type("CORP\t");
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
@@ -597,7 +597,7 @@ private Q_SLOTS:
         const auto reservedRoomTypes = [&] {
             return hotel.cell("select rmtype || up_rmtype from rsv_src where accnt = 10101");
         };
-        journey.setOption("walkin/rmno_upgrade_f", "T");
+        journey.setHotelOption("walkin/rmno_upgrade_f", "T");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
@@ -627,7 +627,7 @@ private Q_SLOTS:
     {
         Journey journey("group");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        journey.setOption("walkin/print_master_auto", "T");
+        journey.setHotelOption("walkin/print_master_auto", "T");
         hotel.run("insert into role_right values ('RECEPT', 'act!partout')");
         QVERIFY(logInAndStartReservation(journey));
         journey.type("1\t");

@@ -198,7 +198,7 @@ private Q_SLOTS:
     {
         Journey journey("fast");
         QVERIFY(journey.logIn("lin"));
-        const auto keysToDeposit = journey.recordCheckInKeys();
+        const auto keysToDeposit = journey.findCheckInKeys();
         journey.sendHotelCommand("slow?ms=800");
         struct Guest
         {
@@ -323,7 +323,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("res_type_colon")));
         journey.sendHotelCommand("slow?ms=1500");
         journey.type("\tzz" + QString(4, '\t'));
-        QVERIFY(journey.waitForCodeRejected("zz"));
+        QVERIFY(journey.waitForUnknownCodeMessage("zz"));
         QCOMPARE(countCheckIns(), 0);
         journey.sendHotelCommand("slow?ms=0");
         QVERIFY(checkIn(journey));
@@ -378,7 +378,7 @@ private Q_SLOTS:
         // The next guest's document is scanned before a room is selected.
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
-        QTRY_VERIFY(journey.simulateDevice("101", "lay"));
+        QTRY_VERIFY(journey.setDeviceBehaviour("101", "lay"));
         QVERIFY(journey.waitForText("周敏"));
     }
 
@@ -394,7 +394,7 @@ private Q_SLOTS:
         QFETCH(bool, hasPowerFailure);
         Journey journey("late-card");
         QVERIFY(journey.logIn("lin"));
-        const auto keysToDeposit = journey.recordCheckInKeys();
+        const auto keysToDeposit = journey.findCheckInKeys();
         journey.sendHotelCommand("trouble?call=listByMemberQueryDto&kind=slow");
         journey.pressKey("Ctrl+W");
         journey.type("1\t\tST\t605\t沈若兰\t\t01\t990101198803121226\t");

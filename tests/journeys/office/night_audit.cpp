@@ -5,7 +5,7 @@ class NightAuditJourney : public QObject
 {
     Q_OBJECT
 
-    static QVariant hotelCell(const Journey &journey, const char *sql)
+    static QVariant queryHotelDatabase(const Journey &journey, const char *sql)
     {
         return HotelDatabase(journey.folder.filePath("hotel.db")).cell(sql);
     }
@@ -18,12 +18,12 @@ class NightAuditJourney : public QObject
                     "datetime(dep, '+3 days') where sta = 'I' and rmno <> '204'");
     }
     static bool openNightAudit(Journey &journey) { return journey.click(journey.uiText("night_audit_model")); }
-    static bool openReportFigures(Journey &journey)
+    static bool openReportCorrections(Journey &journey)
     {
         return journey.click(journey.uiText("home")) && journey.click(journey.uiText("report_model")) &&
                journey.click(journey.uiText("more")) && journey.click(journey.uiText("report_correct"));
     }
-    static bool confirmAction(Journey &journey, const char *action)
+    static bool clickAndConfirm(Journey &journey, const char *action)
     {
         return journey.click(journey.uiText(action)) && journey.click(journey.uiText("yesLabel"));
     }
@@ -41,7 +41,7 @@ private Q_SLOTS:
 
         QVERIFY(journey.click("R10108"));
         journey.takeScreenshot("arrivals");
-        QVERIFY(confirmAction(journey, "resrv_sta_no_show") && journey.waitForTextGone("R10108"));
+        QVERIFY(clickAndConfirm(journey, "resrv_sta_no_show") && journey.waitForTextGone("R10108"));
 
         QVERIFY(journey.click("204"));
         journey.pressKey("Return");
@@ -53,7 +53,7 @@ private Q_SLOTS:
 
         QVERIFY(journey.click("CHEN"));
         journey.pressKey("Ctrl+A");
-        QVERIFY(confirmAction(journey, "books_close") && journey.waitForTextGone("CHEN"));
+        QVERIFY(clickAndConfirm(journey, "books_close") && journey.waitForTextGone("CHEN"));
 
         // Optional tasks open their own screen, and Back returns to the audit.
         QVERIFY(journey.click(journey.uiText("house_price_adjust_audit")) &&
@@ -77,7 +77,7 @@ private Q_SLOTS:
         QVERIFY(otherWorkstation.waitForText(otherWorkstation.uiText("inlive_model")));
         journey.sendHotelCommand("trouble?call=updateAuditProcess&kind=late");
         journey.sendHotelCommand("trouble?call=updateAuditProcess&kind=slow");
-        QVERIFY(confirmAction(journey, "night_audit_close"));
+        QVERIFY(clickAndConfirm(journey, "night_audit_close"));
         QVERIFY(journey.waitForText("Room charges..."));
         journey.takeScreenshot("running");
         journey.restart();
@@ -96,16 +96,17 @@ private Q_SLOTS:
         // Each room is charged once, and the other workstation switches to the new business date.
         QVERIFY(otherWorkstation.waitForText(otherWorkstation.uiText("business_day_begun").replace("{0}", today)));
         otherWorkstation.takeScreenshot("new-day");
-        QCOMPARE(hotelCell(journey, "select count(*) || ' ' || count(distinct accnt) from account where create_user = "
+        QCOMPARE(queryHotelDatabase(journey,
+                                    "select count(*) || ' ' || count(distinct accnt) from account where create_user = "
                                     "'AUDIT' and ta_code = '1000'"),
-                 hotelCell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
-        QCOMPARE(hotelCell(journey, "select sta from master_base where id = 10108"), QVariant("N"));
+                 queryHotelDatabase(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
+        QCOMPARE(queryHotelDatabase(journey, "select sta from master_base where id = 10108"), QVariant("N"));
 
         // After the audit, the report of the closed day includes the room charges of the night.
-        QVERIFY(openReportFigures(journey));
+        QVERIFY(openReportCorrections(journey));
         QVERIFY(journey.waitForText(
-            hotelCell(journey, "select printf('%.2f', total(charge)) from account, business_day b where "
-                               "ta_code like '10%' and account.biz_date = datetime(b.biz_date, '-1 day')")
+            queryHotelDatabase(journey, "select printf('%.2f', total(charge)) from account, business_day b where "
+                                        "ta_code like '10%' and account.biz_date = datetime(b.biz_date, '-1 day')")
                 .toString()));
         journey.takeScreenshot("figures");
     }
@@ -115,12 +116,12 @@ private Q_SLOTS:
         Journey journey("audit_office");
         QVERIFY(journey.logIn("zhou"));
         // A figure is corrected; the original value is displayed below it.
-        QVERIFY(openReportFigures(journey) && journey.waitForText("Room revenue"));
+        QVERIFY(openReportCorrections(journey) && journey.waitForText("Room revenue"));
         journey.type("14000\n");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter("→ 14000.00").isEmpty(); }));
-        QTRY_COMPARE(hotelCell(journey,
-                               "select h.day from rep_jour_history_custom h, business_day b where code = 'ROOM' and "
-                               "h.biz_date = datetime(b.biz_date, '-1 day')")
+        QTRY_COMPARE(queryHotelDatabase(
+                         journey, "select h.day from rep_jour_history_custom h, business_day b where code = 'ROOM' and "
+                                  "h.biz_date = datetime(b.biz_date, '-1 day')")
                          .toInt(),
                      14000);
 

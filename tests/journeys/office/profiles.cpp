@@ -17,7 +17,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("profiles", language);
-        journey.setOption("reserve/resrveSimple", "T");
+        journey.setHotelOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("admin"));
         QVERIFY(openProfileScreen(journey, "cmp_file_manage") && journey.waitForText("C1002"));
         // Cancelling an edit without changes closes the form.

@@ -24,7 +24,7 @@ class ReceivablesJourney : public QObject
         return journey.waitForTextGone(journey.uiText("yesLabel"));
     }
     // A guest checks out and leaves 600.00 to be paid by another account.
-    static bool startReceivableCheckOut(Journey &journey)
+    static bool startCheckOutToReceivable(Journey &journey)
     {
         if (!journey.logInAndOpenFolio())
             return false;
@@ -66,7 +66,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("receivables-" + language, language);
-        QVERIFY(startReceivableCheckOut(journey));
+        QVERIFY(startCheckOutToReceivable(journey));
         journey.pressKey("Tab");
         QVERIFY(journey.focusField(journey.uiText("ar_account")));
         const QString company = language == u"zh_CN" ? "青禾软件" : "Green Grain Software";
@@ -146,14 +146,14 @@ private Q_SLOTS:
     {
         Journey journey("receivables-late");
         QVERIFY(journey.logIn("zhou") && openReceivableAccount(journey, "青禾"));
-        QVERIFY(journey.simulateDevice("301", "lose"));
+        QVERIFY(journey.setDeviceBehaviour("301", "lose"));
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("880\n\n");
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
         const auto paymentText = journey.uiText("payment_of").replace("{0}", "880.00");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(paymentText).isEmpty(); }));
-        QVERIFY(journey.simulateDevice("301", "works"));
+        QVERIFY(journey.setDeviceBehaviour("301", "works"));
         QVERIFY(journey.waitForText("2000.00"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("insert into ar_account(accnt, ta_code, pay) values (801, '9000', '500.00')");
@@ -187,7 +187,7 @@ private Q_SLOTS:
     void suspendedAccountRefusesCharges()
     {
         Journey journey("receivables-stopped");
-        QVERIFY(startReceivableCheckOut(journey));
+        QVERIFY(startCheckOutToReceivable(journey));
         HotelDatabase(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
         journey.type("\n\n\n");
         const auto isChargeRefused = [&] {

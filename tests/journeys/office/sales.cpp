@@ -125,7 +125,7 @@ private Q_SLOTS:
                 waitForPartialText("\u00a09"));
         journey.takeScreenshot("quota");
         // The calendar accepts only room types with a quota.
-        QVERIFY(fillField("room_type", "SU") && journey.waitForCodeRejected("SU"));
+        QVERIFY(fillField("room_type", "SU") && journey.waitForUnknownCodeMessage("SU"));
     }
 
     void soldOutAllotmentBlocksReservation()

@@ -22,7 +22,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("users-" + language, language);
-        journey.setOption("system/message_cycle", "1");
+        journey.setHotelOption("system/message_cycle", "1");
         Journey cashierDesk("users-desk-" + language, journey);
         QVERIFY(journey.logIn("admin") && openSettingsTab(journey, "house_keep_to_auth") && journey.waitForText("LIN"));
         QVERIFY(journey.click(journey.uiText("add_label")));

@@ -7,7 +7,7 @@ namespace {
 QVariantList listBudgetItems(Call &call, const QString &item, const QString &year, const QString &inputType)
 {
     QVariantList rows;
-    const auto items = call.store.rows(
+    const auto items = call.database.rows(
         "select 'rep_jour' as category, code, descript, descript_en, target_code as type from budget_item "
         "union all select 'custom', code, descript, descript_en, input_type from budget_enter where "
         "budget_date = ? and is_halt = 'F'",
@@ -36,10 +36,10 @@ void loadBudgetValues(Call &call, QVariantList &rows, const QString &period, int
             const auto date = period + QString::number(i).rightJustified(2, u'0');
             const auto savedValue =
                 value(row, "category") == QVariant("custom")
-                    ? call.store.cell("select value from budget_enter where budget_date = ? and code = ?",
-                                      {date, value(row, "itemCode")})
-                    : call.store.cell("select value from budget where budget_date = ? and item = ?",
-                                      {date, value(row, "itemCode")});
+                    ? call.database.cell("select value from budget_enter where budget_date = ? and code = ?",
+                                         {date, value(row, "itemCode")})
+                    : call.database.cell("select value from budget where budget_date = ? and item = ?",
+                                         {date, value(row, "itemCode")});
             setValue(row, "value" + QByteArray::number(i), QString::number(savedValue.toDouble(), 'f', 2));
         }
 }
@@ -65,8 +65,8 @@ QVariantList listMonthBudget(Call &call, const QVariant &, const QString &code, 
 
 QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &searchCriteria)
 {
-    return call.store.find<BudgetEnter>("budget_date = ?1 and (code = ?2 or descript = ?3 or descript_en = ?3)",
-                                        {searchCriteria.budgetDate, searchCriteria.code, searchCriteria.descript});
+    return call.database.find<BudgetEnter>("budget_date = ?1 and (code = ?2 or descript = ?3 or descript_en = ?3)",
+                                           {searchCriteria.budgetDate, searchCriteria.code, searchCriteria.descript});
 }
 
 } // namespace
@@ -83,21 +83,21 @@ Methods budgetCallHandlers()
              if (!findBudgetEntries(call, item).isEmpty())
                  throw CallRejected{call.localized("此编码/描述已存在", "This code or name already exists")};
              item.level = item.parentId > 0 ? 2 : 1;
-             call.store.save(item);
+             call.database.save(item);
          }},
         {"budgetFacadeService.deleteBudgetEnter",
          [](Call &call, const BudgetEnter &item) {
-             call.store.run("delete from budget_enter where code = ? and budget_date like ? || '%'",
-                            {item.code, item.budgetDate});
+             call.database.run("delete from budget_enter where code = ? and budget_date like ? || '%'",
+                               {item.code, item.budgetDate});
          }},
         {"budgetFacadeService.listBudgetEnterTree",
          [](Call &call) {
              QList<BudgetEnterDto> tree;
              for (const auto &item :
-                  call.store.find<BudgetEnter>("length(budget_date) = 4 and parent_id = 0 order by id")) {
+                  call.database.find<BudgetEnter>("length(budget_date) = 4 and parent_id = 0 order by id")) {
                  BudgetEnterDto branch;
                  branch.parentBudgetEnter = item;
-                 for (const auto &child : call.store.find<BudgetEnter>("parent_id = ?", {item.id.toDouble()}))
+                 for (const auto &child : call.database.find<BudgetEnter>("parent_id = ?", {item.id.toDouble()}))
                      branch.childrenList << toRecord<BudgetEnterItemDto>(QVariant::fromValue(child));
                  tree << branch;
              }
@@ -105,15 +105,15 @@ Methods budgetCallHandlers()
          }},
         {"budgetFacadeService.saveOrUpdateBudgetEnter",
          [](Call &call, BudgetEnter budgetValue) {
-             call.store.run("delete from budget_enter where budget_date = ? and code = ?",
-                            {budgetValue.budgetDate, budgetValue.code});
-             call.store.save(budgetValue);
+             call.database.run("delete from budget_enter where budget_date = ? and code = ?",
+                               {budgetValue.budgetDate, budgetValue.code});
+             call.database.save(budgetValue);
          }},
         {"budgetFacadeService.saveOrUpdateBudget",
          [](Call &call, Budget budgetValue) {
-             call.store.run("delete from budget where budget_date = ? and item = ?",
-                            {budgetValue.budgetDate, budgetValue.item});
-             call.store.save(budgetValue);
+             call.database.run("delete from budget where budget_date = ? and item = ?",
+                               {budgetValue.budgetDate, budgetValue.item});
+             call.database.save(budgetValue);
          }},
     };
 }

@@ -8,7 +8,7 @@ using StoredValueAccount = CardAccountMaster;
 
 std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &condition, const QVariantList &values)
 {
-    const auto rows = call.store.rowsWithFieldNames("select * from card_account_sum where " + condition, values);
+    const auto rows = call.database.rowsWithFieldNames("select * from card_account_sum where " + condition, values);
     return rows.isEmpty() ? std::nullopt : std::optional(toRecord<StoredValueAccount>(rows.first()));
 }
 
@@ -21,7 +21,7 @@ StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const Q
         throw CallRejected{call.localized("该卡没有这个储值账户", "The card has no such account")};
     if (account->isClosed())
         throw CallRejected{call.localized("储值账户已关闭", "The account is closed")};
-    if (call.store.cell("select sta from card_sum where id = ?", {account->cardId.toId()}).toString() == u'L')
+    if (call.database.cell("select sta from card_sum where id = ?", {account->cardId.toId()}).toString() == u'L')
         throw CallRejected{call.localized("会员卡已挂失", "The card was reported lost")};
     return *account;
 }
@@ -50,8 +50,8 @@ double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap 
     if ((chargedAmount > 0 && Money(chargedAmount) > account.availableAmount()) ||
         (chargedUses > 0 && chargedUses > account.remainingUses()))
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
-    const auto code =
-        call.store.rows("select descript, descript_en from code_transaction where code = ?", {entry.value("taCode")});
+    const auto code = call.database.rows("select descript, descript_en from code_transaction where code = ?",
+                                         {entry.value("taCode")});
     if (!code.isEmpty()) {
         entry["taDescript"] = value(code.first(), "descript");
         entry["taDescriptEn"] = value(code.first(), "descript_en");
@@ -60,19 +60,19 @@ double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap 
         entry["taDescriptEn"] = "Adjustment";
     }
     entry["accnt"] = account.id.toId();
-    entry["cardNo"] = call.store.cell("select card_no from card_sum where id = ?", {account.cardId.toId()});
+    entry["cardNo"] = call.database.cell("select card_no from card_sum where id = ?", {account.cardId.toId()});
     entry["bizDate"] = call.hotel.businessDate();
     entry["cashier"] = call.session->shift;
     if (!entry.contains("genDate"))
         entry["genDate"] = QDateTime::currentDateTime();
-    return double(call.store.upsert("card_account", entry));
+    return double(call.database.upsert("card_account", entry));
 }
 
 void reverseCardEntry(Call &call, const QString &card, const QString &accountId, const QVariant &, const QString &id,
                       const QVariant &, const QString &reason)
 {
     requireOpenCardAccount(call, accountId, card);
-    const auto rows = call.store.rowsWithFieldNames(
+    const auto rows = call.database.rowsWithFieldNames(
         "select * from card_account where id = ? and accnt = ? and struck = 0", {id, accountId});
     if (rows.isEmpty())
         throw CallRejected{call.localized("该账目已冲销", "The entry was reversed already")};
@@ -86,7 +86,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
         throw CallRejected{call.localized("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
     // A reversal of a transfer reverses the entries on both cards.
     for (const auto &row :
-         call.store.rowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
+         call.database.rowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
         const auto original = toMap(row);
         QVariantMap reversal{{"taCode", original["taCode"]},
                              {"taDescript", original["taDescript"]},
@@ -96,7 +96,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
         for (const auto *field : {"pay", "charge", "timesPay", "timesCharge"})
             reversal[field] = -original[field].toDouble();
         bookCardEntry(call, requireOpenCardAccount(call, original["accnt"].toString()), reversal);
-        call.store.run("update card_account set struck = 1 where id = ?", {original["id"]});
+        call.database.run("update card_account set struck = 1 where id = ?", {original["id"]});
     }
 }
 
@@ -116,12 +116,12 @@ void transferCardMoney(Call &call, const QString &card, const QString &from, con
                                           {"taDescriptEn", "Received"},
                                           {"taRemark", remark},
                                           {"twin", withdrawal}});
-    call.store.run("update card_account set twin = ? where id = ?", {deposit, withdrawal});
+    call.database.run("update card_account set twin = ? where id = ?", {deposit, withdrawal});
 }
 
 void postPhonePayments(Call &call, const QString &card)
 {
-    for (const auto &row : call.store.rowsWithFieldNames(
+    for (const auto &row : call.database.rowsWithFieldNames(
              "select * from card_scan where card_id = ? and posted = 0 and paid_at <= now()", {card})) {
         const auto scan = toMap(row);
         bookCardEntry(call, requireOpenCardAccount(call, scan["accnt"].toString()),
@@ -129,7 +129,7 @@ void postPhonePayments(Call &call, const QString &card)
                        {"taCode", scan["taCode"]},
                        {"scanNo", "SC" + scan["id"].toString()},
                        {"genDate", scan["genDate"]}});
-        call.store.run("update card_scan set posted = 1 where id = ?", {scan["id"]});
+        call.database.run("update card_scan set posted = 1 where id = ?", {scan["id"]});
     }
 }
 
@@ -145,13 +145,13 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
     if (phoneCode.startsWith(u'0'))
         return "FAIL," + call.localized("余额不足, 请更换付款方式", "Not enough money, pay another way");
     const bool confirms = phoneCode.startsWith(u'1');
-    call.store.upsert("card_scan", {{"cardId", card},
-                                    {"channel", channel},
-                                    {"amount", parseAmount(call, amount)},
-                                    {"taCode", entry.taCode},
-                                    {"accnt", account->id.toId()},
-                                    {"genDate", entry.genDate},
-                                    {"paidAt", QDateTime::currentDateTime().addSecs(confirms ? 5 : 0)}});
+    call.database.upsert("card_scan", {{"cardId", card},
+                                       {"channel", channel},
+                                       {"amount", parseAmount(call, amount)},
+                                       {"taCode", entry.taCode},
+                                       {"accnt", account->id.toId()},
+                                       {"genDate", entry.genDate},
+                                       {"paidAt", QDateTime::currentDateTime().addSecs(confirms ? 5 : 0)}});
     if (confirms)
         return "USERPAYING,";
     postPhonePayments(call, card);
@@ -160,13 +160,13 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
 
 double refundableAmount(Call &call, const QVariant &, const QVariant &, const QString &number)
 {
-    return call.store.cell("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
+    return call.database.cell("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
         .toDouble();
 }
 
 void refundTopUp(Call &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
 {
-    const auto rows = call.store.rowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
+    const auto rows = call.database.rowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
     if (rows.isEmpty())
         throw CallRejected{call.localized("不能退款", "This can't be refunded")};
     const double amount = parseAmount(call, text);
@@ -179,9 +179,10 @@ void refundTopUp(Call &call, const QVariant &, const QVariant &, const QString &
 
 void redeemPoints(Call &call, const CardExchange &request)
 {
-    const auto point = call.store.cell("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
+    const auto point =
+        call.database.cell("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
     const int count = parseWholeNumber(call, request.amount);
-    const auto number = call.store.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
+    const auto number = call.database.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
     bookPoints(call, request.cardId, -point * count, "积分兑换", "Redeemed",
                {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(request.itemName).arg(count)}});
 }
@@ -191,7 +192,8 @@ void redeemPoints(Call &call, const CardExchange &request)
 void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
                 QVariantMap entry)
 {
-    const auto availablePoints = call.store.cell("select point_pay - point_charge from card_sum where id = ?", {card});
+    const auto availablePoints =
+        call.database.cell("select point_pay - point_charge from card_sum where id = ?", {card});
     if (availablePoints.isNull())
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     if (points == 0 || availablePoints.toDouble() + points < 0)
@@ -201,14 +203,14 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
                   {"bizDate", call.hotel.businessDate()},
                   {"descript", QString::fromUtf8(chinese)},
                   {"descriptEn", QString::fromUtf8(english)}});
-    call.store.upsert("card_point", entry);
+    call.database.upsert("card_point", entry);
 }
 
-void payFromCard(Call &call, const QVariantMap &payment)
+void chargeMemberCard(Call &call, const QVariantMap &payment)
 {
     const double amount = payment["pay"].toDouble();
     const auto kindOfPayment =
-        call.store.cell("select cat_posting from code_transaction where code = ?", {payment["taCode"]}).toString();
+        call.database.cell("select cat_posting from code_transaction where code = ?", {payment["taCode"]}).toString();
     if (amount == 0 || (kindOfPayment != u"RCV" && kindOfPayment != u"RCP"))
         return;
     // If a guest pays for a sale with points, only the remark contains the card number.
@@ -217,7 +219,8 @@ void payFromCard(Call &call, const QVariantMap &payment)
                                                        : findMemberCard(call, "card_no = ?", number);
     const auto id = card ? card->cardBase.innerCardNo : QString();
     if (kindOfPayment == u"RCP") {
-        const auto pointsPerUnit = call.store.cell("select set_value from sys_option where item = 'point_money_rate'");
+        const auto pointsPerUnit =
+            call.database.cell("select set_value from sys_option where item = 'point_money_rate'");
         return bookPoints(call, id, -amount * pointsPerUnit.toDouble(), "积分付款", "Paid");
     }
     const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {id});
@@ -227,12 +230,12 @@ void payFromCard(Call &call, const QVariantMap &payment)
     // The amount that is held on the card for this stay can be used for the payment.
     const auto holdSql = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
     const QVariantList holdValues{id, payment["accnt"]};
-    accountWithHold.freeze -= call.store.cell("select total(amount) " + holdSql, holdValues).toDouble();
+    accountWithHold.freeze -= call.database.cell("select total(amount) " + holdSql, holdValues).toDouble();
     bookCardEntry(call, accountWithHold,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
-        call.store.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + holdSql + ')',
-                       holdValues);
+        call.database.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + holdSql + ')',
+                          holdValues);
 }
 
 void requireCardBalance(Call &call, const QVariant &card, double amount)
@@ -245,20 +248,20 @@ void requireCardBalance(Call &call, const QVariant &card, double amount)
 
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &conditionValue)
 {
-    const auto rows = call.store.rowsWithFieldNames("select * from card_sum where " + condition, {conditionValue});
+    const auto rows = call.database.rowsWithFieldNames("select * from card_sum where " + condition, {conditionValue});
     if (rows.isEmpty())
         return {};
     CardInfoDto card;
     card.cardBase = toRecord<CardBase>(rows.first());
     const auto types =
-        call.store.rowsWithFieldNames("select * from card_type where code = ?", {value(rows.first(), "cardType")});
+        call.database.rowsWithFieldNames("select * from card_type where code = ?", {value(rows.first(), "cardType")});
     card.cardType = toRecord<CardType>(types.value(0));
     card.cardType.passwordValidate = card.cardBase.password.isEmpty() ? "F" : "T";
-    card.cardLevel = call.store.first<CardLevel>("code = ?", {card.cardBase.cardLevel}).value_or(CardLevel());
+    card.cardLevel = call.database.first<CardLevel>("code = ?", {card.cardBase.cardLevel}).value_or(CardLevel());
     return card;
 }
 
-Methods cardCallHandlers()
+Methods memberCardCallHandlers()
 {
     return {
         {"cardFacadeService.findCardInfoDtoByCardId",
@@ -267,7 +270,7 @@ Methods cardCallHandlers()
          [](Call &call, const QString &cardNo) { return findMemberCard(call, "card_no = ?", cardNo); }},
         {"cardFacadeService.findCardLevelByCode",
          [](Call &call, const QVariant &, const QString &code) {
-             return call.store.first<CardLevel>("code = ?", {code});
+             return call.database.first<CardLevel>("code = ?", {code});
          }},
         {"cardFacadeService.listCardByMemberId", rows("select * from card_sum where member_id = ?1 order by card_no")},
         {"cardFacadeService.findCardAccountMasterBaseByCardId",
@@ -280,27 +283,30 @@ Methods cardCallHandlers()
          [](Call &call, const QString &id) { return findCardAccount(call, "id = ?", {id}); }},
         {"cardFacadeService.updateCardAccountMaster",
          [](Call &call, const StoredValueAccount &account) {
-             const auto card = call.store.rows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
-                                               "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
-                                               {account.id.toId()});
+             const auto card =
+                 call.database.rows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
+                                    "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
+                                    {account.id.toId()});
              for (const auto &row : card)
                  for (const LogSubject &of : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
                                               LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})
                      logChange(call, of, "信用额度", "Credit", Money(value(row, "credit").toDouble()).toString(),
                                account.credit.toString());
-             call.store.run("update card_account_master set credit = ?, charge_limit = ? where id = ?",
-                            {account.credit.toDouble(), account.chargeLimit.toDouble(), account.id.toId()});
+             call.database.run("update card_account_master set credit = ?, charge_limit = ? where id = ?",
+                               {account.credit.toDouble(), account.chargeLimit.toDouble(), account.id.toId()});
          }},
         {"cardFacadeService.addAccountByType",
          [](Call &call, const QString &card, const QString &type, const QString &name, const QString &remark) {
-             const auto types = call.store.rowsWithFieldNames("select * from card_account_type where code = ?", {type});
+             const auto types =
+                 call.database.rowsWithFieldNames("select * from card_account_type where code = ?", {type});
              if (types.isEmpty())
                  throw CallRejected{call.localized("没有这个账户类型", "There is no such type of account")};
-             const auto id = call.store.upsert("card_account_master", {{"cardId", card.toLongLong()},
-                                                                       {"tag", value(types.first(), "tag")},
-                                                                       {"chargePt", value(types.first(), "chargePt")},
-                                                                       {"name", name},
-                                                                       {"remark", remark}});
+             const auto id =
+                 call.database.upsert("card_account_master", {{"cardId", card.toLongLong()},
+                                                              {"tag", value(types.first(), "tag")},
+                                                              {"chargePt", value(types.first(), "chargePt")},
+                                                              {"name", name},
+                                                              {"remark", remark}});
              return *findCardAccount(call, "id = ?", {id});
          }},
         {"cardFacadeService.closeCardAccountMaster",
@@ -308,7 +314,7 @@ Methods cardCallHandlers()
              const auto account = requireOpenCardAccount(call, id.toString());
              if (account.balance() != Money(0) || account.remainingUses() > 0)
                  throw CallRejected{call.localized("账户仍有余额", "There is still something on the account")};
-             call.store.run("update card_account_master set sta = 'X' where id = ?", {account.id.toId()});
+             call.database.run("update card_account_master set sta = 'X' where id = ?", {account.id.toId()});
          }},
 
         {"cardFacadeService.saveAccountPay",
@@ -349,13 +355,13 @@ Methods cardCallHandlers()
          [](Call &call, const QString &card, const QString &account, const QString &password, const QString &amount,
             const QString &code, const QVariant &, const QVariant &, const QVariant &, const QVariant &,
             const QDateTime &moment, const QVariant &, const QString &remark) {
-             if (call.store.cell("select password from card_sum where id = ?", {card}).toString() != password)
+             if (call.database.cell("select password from card_sum where id = ?", {card}).toString() != password)
                  throw CallRejected{call.localized("密码不正确", "The password isn't right")};
              const auto id = bookCardEntry(
                  call, requireOpenCardAccount(call, account, card),
                  {{"charge", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}, {"genDate", moment}});
              return toRecord<CardAccount>(
-                 call.store.rowsWithFieldNames("select * from card_account where id = ?", {id}).value(0));
+                 call.database.rowsWithFieldNames("select * from card_account where id = ?", {id}).value(0));
          }},
         {"cardFacadeService.saveAccountChargeTimes",
          [](Call &call, const QString &card, const QString &id, const QVariant &, const QString &text, const QVariant &,
@@ -374,11 +380,11 @@ Methods cardCallHandlers()
              const double amount = parseAmount(call, text);
              if (Money(amount) > account.availableAmount())
                  throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
-             call.store.upsert("card_freeze", {{"accnt", account.id.toId()},
-                                               {"amount", amount},
-                                               {"billNo", billNo},
-                                               {"expiryDate", until},
-                                               {"remark", remark}});
+             call.database.upsert("card_freeze", {{"accnt", account.id.toId()},
+                                                  {"amount", amount},
+                                                  {"billNo", billNo},
+                                                  {"expiryDate", until},
+                                                  {"remark", remark}});
          }},
         {"cardFacadeService.saveAccountUnfreeze", change("update card_freeze set tag = 'U' where id = ?1")},
 

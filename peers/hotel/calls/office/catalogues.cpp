@@ -10,7 +10,7 @@ namespace {
 struct CodeUsage
 {
     const char *catalogue;
-    const char *chinese, *english;
+    const char *chineseLabel, *englishLabel;
     const char *countSql; // SQL that counts the records with the code ?
 };
 constexpr CodeUsage codeUsages[] = {
@@ -34,13 +34,13 @@ constexpr CodeUsage codeUsages[] = {
 void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
 {
     for (const auto &usage : codeUsages) {
-        const int count = usage.catalogue == catalogue ? call.store.cell(usage.countSql, {code}).toInt() : 0;
+        const int count = usage.catalogue == catalogue ? call.database.cell(usage.countSql, {code}).toInt() : 0;
         if (count > 0)
             throw CallRejected{
                 call.localized("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted (%3: %2)")
                     .arg(code)
                     .arg(count)
-                    .arg(call.localized(usage.chinese, usage.english))};
+                    .arg(call.localized(usage.chineseLabel, usage.englishLabel))};
     }
 }
 
@@ -57,12 +57,12 @@ qint64 saveUniqueCode(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
     const auto parent = row.value("parentCode").toString();
-    const auto existing = call.store.rows("select id from " + table + " where code = ? collate nocase" +
-                                              (table == "code_base" ? " and parent_code = ?" : ""),
-                                          QVariantList{row["code"], parent});
+    const auto existing = call.database.rows("select id from " + table + " where code = ? collate nocase" +
+                                                 (table == "code_base" ? " and parent_code = ?" : ""),
+                                             QVariantList{row["code"], parent});
     if (!existing.isEmpty() && value(existing[0], "id").toDouble() != row["id"].toDouble())
         throw CallRejected{call.localized("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
-    return call.store.upsert(table, row);
+    return call.database.upsert(table, row);
 }
 
 void saveCode(Call &call, const QVariant &code) { saveUniqueCode(call, codeTableName(code), code); }
@@ -70,7 +70,7 @@ void saveCode(Call &call, const QVariant &code) { saveUniqueCode(call, codeTable
 void deleteUnusedCode(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
 {
     requireUnusedCode(call, catalogue, value(code, "code").toString());
-    call.store.run("delete from " + table + " where id = ?", {value(code, "id")});
+    call.database.run("delete from " + table + " where id = ?", {value(code, "id")});
 }
 
 void deleteCode(Call &call, const QVariant &code)
@@ -81,14 +81,15 @@ void deleteCode(Call &call, const QVariant &code)
 
 void updateRoomCounts(Call &call)
 {
-    call.store.run("update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
-                   "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
+    call.database.run(
+        "update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
+        "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
 }
 
 void saveRoom(Call &call, const RoomNo &room)
 {
     auto row = toMap(QVariant::fromValue(room));
-    if (call.store
+    if (call.database
             .cell(
                 "select 1 from room_no r join master_base m on m.rmno = r.code and m.sta in ('I', 'R') where r.id = ? "
                 "and r.rmtype <> ?",
@@ -107,55 +108,55 @@ void deleteRooms(Call &call, const QVariantList &rooms)
     for (const auto &room : rooms)
         requireUnusedCode(call, "room_no", value(room, "code").toString());
     for (const auto &room : rooms)
-        call.store.run("delete from room_no where id = ?", {value(room, "id")});
+        call.database.run("delete from room_no where id = ?", {value(room, "id")});
     updateRoomCounts(call);
 }
 
 void addRooms(Call &call, const MultiAddRoomNoDto &request)
 {
-    for (const auto &digits : roomNumbers(request)) {
+    for (const auto &digits : roomNumbersToCreate(request)) {
         RoomNo room;
         room.code = room.codeInner = request.rmnoPrefix + digits;
         room.building = request.building;
         room.floor = request.floor;
         room.rmtype = request.rmtype;
-        room.rmclass = call.store.cell("select rmclass from room_type where code = ?", {request.rmtype}).toString();
+        room.rmclass = call.database.cell("select rmclass from room_type where code = ?", {request.rmtype}).toString();
         room.feature = request.feature;
         room.bedNum = request.bedNum;
         saveRoom(call, room);
         if (!request.phonePrefix.isEmpty())
-            call.store.upsert("phone_extno",
-                              {{"rmno", room.code}, {"extno", request.phonePrefix + digits}, {"extnoType", "A"}});
-        call.store.upsert("doorcard_map", {{"rmno", room.code},
-                                           {"building", request.building},
-                                           {"floor", request.floor},
-                                           {"lockNo", request.doorPrefix + digits}});
+            call.database.upsert("phone_extno",
+                                 {{"rmno", room.code}, {"extno", request.phonePrefix + digits}, {"extnoType", "A"}});
+        call.database.upsert("doorcard_map", {{"rmno", room.code},
+                                              {"building", request.building},
+                                              {"floor", request.floor},
+                                              {"lockNo", request.doorPrefix + digits}});
     }
 }
 
 // Saves some fields of a record in a table that has only one row for each room.
 template <class T>
-void saveRoomDetail(Call &call, const char *table, const T &record, std::initializer_list<const char *> fields)
+void saveRoomRecordFields(Call &call, const char *table, const T &record, std::initializer_list<const char *> fields)
 {
     const auto row = toMap(QVariant::fromValue(record));
     QVariantMap changes{{"rmno", row["rmno"]}};
     if (const auto existingId =
-            call.store.cell("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+            call.database.cell("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
         !existingId.isNull())
         changes["id"] = existingId;
     for (const auto *field : fields)
         if (!row[field].isNull())
             changes[field] = row[field];
     const auto existing =
-        call.store.rowsWithFieldNames("select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+        call.database.rowsWithFieldNames("select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
     auto completeRow = toMap(existing.value(0));
     completeRow.insert(changes);
-    call.store.upsert(table, completeRow);
+    call.database.upsert(table, completeRow);
 }
 
 } // namespace
 
-Methods catalogueCallHandlers()
+Methods codeSettingsCallHandlers()
 {
     return {
         {"superCodeFacadeService.saveCodeGroup", saveCode},
@@ -163,35 +164,36 @@ Methods catalogueCallHandlers()
         {"superCodeFacadeService.deleteCodeGroup", deleteCode},
         {"superCodeFacadeService.getCodeBaseByParentCode",
          [](Call &call, const QString &parent) {
-             return call.store.find<CodeBase>("parent_code = ? order by list_order, id", {parent});
+             return call.database.find<CodeBase>("parent_code = ? order by list_order, id", {parent});
          }},
-        {"interfaceMapFacadeService.listInterfaceMap", [](Call &call) { return call.store.find<InterfaceMap>(); }},
+        {"interfaceMapFacadeService.listInterfaceMap", [](Call &call) { return call.database.find<InterfaceMap>(); }},
         {"interfaceMapFacadeService.saveOrUpdateInterfaceMap",
          [](Call &call, const InterfaceMap &map) {
              auto row = toMap(QVariant::fromValue(map));
              if (map.isNew())
                  row.remove("id");
-             call.store.upsert("interface_map", row);
+             call.database.upsert("interface_map", row);
          }},
         {"interfaceMapFacadeService.deleteInterfaceMap",
          [](Call &call, const InterfaceMap &map) {
-             call.store.run("delete from interface_map where id = ?", {map.id.toDouble()});
+             call.database.run("delete from interface_map where id = ?", {map.id.toDouble()});
          }},
 
         {"codeCmsFacadeService.listCodeCms",
          [](Call &call, const CodeCms &searchCriteria) {
-             return call.store.find<CodeCms>(
+             return call.database.find<CodeCms>(
                  "?1 is null or rmtype_mode = ?1 order by list_order desc, id",
                  {searchCriteria.rmtypeMode.isNull() ? QVariant() : searchCriteria.rmtypeMode});
          }},
         {"codeCmsFacadeService.saveOrUpdateCodeCms",
          [](Call &call, const CodeCms &code) {
-             return call.store.first<CodeCms>("id = ?", {saveUniqueCode(call, "code_cms", QVariant::fromValue(code))});
+             return call.database.first<CodeCms>("id = ?",
+                                                 {saveUniqueCode(call, "code_cms", QVariant::fromValue(code))});
          }},
         {"codeCmsFacadeService.deleteCodeCms",
          [](Call &call, const CodeCms &code) {
              deleteUnusedCode(call, "code_cms", QVariant::fromValue(code), "code_cms");
-             call.store.run("delete from code_cms_detail where cmscode = ?", {code.code});
+             call.database.run("delete from code_cms_detail where cmscode = ?", {code.code});
          }},
 
         {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
@@ -210,11 +212,11 @@ Methods catalogueCallHandlers()
         {"superRoomFacadeService.updateRoomStautsDep", [](Call &) {}},
         {"phoneExtnoFacadeService.saveOrUpdatePhoneExtnoByRmno",
          [](Call &call, const PhoneExtno &extension) {
-             saveRoomDetail(call, "phone_extno", extension, {"extno", "extnoLong", "extnoType", "siteName"});
+             saveRoomRecordFields(call, "phone_extno", extension, {"extno", "extnoLong", "extnoType", "siteName"});
          }},
         {"doorcardFacadeService.saveOrUpdateDoorCardMapByRmno",
          [](Call &call, const DoorcardMap &lock) {
-             saveRoomDetail(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
+             saveRoomRecordFields(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
          }},
         // Prices always follow the room type's rate here.
         {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}},

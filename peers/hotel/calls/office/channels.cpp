@@ -14,9 +14,9 @@ std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const Q
                                          const QString &condition = "1", const QVariantList &values = {})
 {
     static const char *const days[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
-    const auto rule = call.store.first<T>("channel = ? and ? between date(date_begin) and date(date_end) and " +
-                                              condition + " order by id desc",
-                                          QVariantList{channel, night.toString(Qt::ISODate)} + values);
+    const auto rule = call.database.first<T>("channel = ? and ? between date(date_begin) and date(date_end) and " +
+                                                 condition + " order by id desc",
+                                             QVariantList{channel, night.toString(Qt::ISODate)} + values);
     if (!rule)
         return {};
     return value(QVariant::fromValue(*rule), days[night.dayOfWeek() - 1]).toInt();
@@ -24,8 +24,8 @@ std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const Q
 
 struct Allotment
 {
-    QString caption, rmtype, ratecode;
-    std::function<std::optional<int>(const QDate &night)> rooms;
+    QString scopeName, rmtype, ratecode;
+    std::function<std::optional<int>(const QDate &night)> findRoomCount;
 };
 QList<Allotment> listAllotments(Call &call, const QString &channel, const QStringList &rmtypes,
                                 const QStringList &ratecodes, bool ofHotel, bool ofRmtypes, bool ofRatecodes)
@@ -60,10 +60,10 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
     for (const auto &line :
          listAllotments(call, channel, rmtypes.split(u',', Qt::SkipEmptyParts),
                         ratecodes.split(u',', Qt::SkipEmptyParts), ofHotel, ofRmtypes, ofRatecodes)) {
-        QVariantMap row{{"descript", line.caption}};
+        QVariantMap row{{"descript", line.scopeName}};
         for (int day = 0; day <= days; ++day) {
             const auto night = begin.date().addDays(day);
-            const auto rooms = line.rooms(night);
+            const auto rooms = line.findRoomCount(night);
             row["day" + QString::number(day)] =
                 rooms ? QStringLiteral("%1/%2")
                             .arg(countSoldRooms(call, night, line.rmtype, channel, line.ratecode))
@@ -82,18 +82,18 @@ void saveAllotments(Call &call, const QVariantList &rows)
         if (rule.dateEnd.date() < rule.dateBegin.date())
             throw CallRejected{call.localized("结束日期早于开始日期", "The period ends before it begins")};
         rule.id = {};
-        call.store.save(rule);
+        call.database.save(rule);
     }
 }
 
 QVariantList listRmsum(Call &call, const QString &ota, const QString &product, const QDateTime &begin,
                        const QDateTime &end)
 {
-    const auto rmtype = call.store.cell("select room_type from online_product where product_code = ?", {product});
-    const auto roomCount = call.store.cell("select count(*) from room_no where rmtype = ?", {rmtype});
+    const auto rmtype = call.database.cell("select room_type from online_product where product_code = ?", {product});
+    const auto roomCount = call.database.cell("select count(*) from room_no where rmtype = ?", {rmtype});
     QVariantList days;
     for (auto day = begin.date(); day <= end.date(); day = day.addDays(1)) {
-        const auto daySettings = call.store
+        const auto daySettings = call.database
                                      .rows("select rooms, is_closed from online_day where product_code = ? and day = ?",
                                            {product, day.toString(Qt::ISODate)})
                                      .value(0);
@@ -113,13 +113,13 @@ void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const
             if (QString::number(day.dayOfWeek() % 7 + 1) != rule.weekDay)
                 continue;
             const QVariantList key{rule.productCode, day.toString(Qt::ISODate)};
-            call.store.run("insert or ignore into online_day(product_code, day) values (?, ?)", key);
+            call.database.run("insert or ignore into online_day(product_code, day) values (?, ?)", key);
             if (!rule.saleNum.isNull())
-                call.store.run("update online_day set rooms = ?3 where product_code = ?1 and day = ?2",
-                               key + QVariantList{rule.saleNum.toInt()});
+                call.database.run("update online_day set rooms = ?3 where product_code = ?1 and day = ?2",
+                                  key + QVariantList{rule.saleNum.toInt()});
             if (!rule.isCloseFlag.isNull())
-                call.store.run("update online_day set is_closed = ?3 where product_code = ?1 and day = ?2",
-                               key + QVariantList{rule.isCloseFlag});
+                call.database.run("update online_day set is_closed = ?3 where product_code = ?1 and day = ?2",
+                                  key + QVariantList{rule.isCloseFlag});
         }
 }
 
@@ -128,7 +128,7 @@ void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const
 int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel,
                    const QString &ratecode, const QString &activity)
 {
-    return call.store
+    return call.database
         .cell("select coalesce(sum(rmnum), 0) from sold_room where date(arr) <= date(?1) and date(dep) > date(?1) and "
               "?2 in ('', rmtype) and ?3 in ('', channel) and ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
               {night.startOfDay(), rmtype + "", channel + "", ratecode + "", activity + ""})
@@ -140,7 +140,7 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
 {
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
-    if (const auto fullDay = call.store.cell(
+    if (const auto fullDay = call.database.cell(
             "select min(day) from free_room where rmtype = ? and day >= date(?) and day < "
             "date(?) and not (day >= ? and day < ?) and sellable < 0",
             {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
@@ -153,12 +153,12 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
         if (stay.channel.isEmpty())
             continue;
         for (const auto &line : listAllotments(call, stay.channel, {rmtype}, {ratecode}, true, true, true))
-            if (const auto rooms = line.rooms(night);
+            if (const auto rooms = line.findRoomCount(night);
                 rooms && countSoldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
-                                   stay.channel + ' ' + line.caption + ' ' + day};
+                                   stay.channel + ' ' + line.scopeName + ' ' + day};
         // The room type can't be sold if all its products are closed or sold out.
-        if (call.store
+        if (call.database
                 .cell("select count(*) > 0 and total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= "
                       "?4) = 0 from online_product p left join online_day d on d.product_code = p.product_code and "
                       "d.day = ?1 where p.room_type = ?2 and p.ota = ?3",
@@ -188,7 +188,7 @@ Methods channelCallHandlers()
         {"wechatRmsumFacade.page",
          [](Call &call, int page, int size) {
              Container answer;
-             const auto products = call.store.rowsWithFieldNames("select * from online_product order by id");
+             const auto products = call.database.rowsWithFieldNames("select * from online_product order by id");
              answer.totalRows = int(products.size());
              answer.firstResult = std::max(1, page);
              answer.maxResults = size;
@@ -202,8 +202,8 @@ Methods channelCallHandlers()
          [](Call &call) {
              QList<MetaOtaDto> channels;
              for (const auto &row :
-                  call.store.rows("select code, descript, descript_en from code_base where parent_code "
-                                  "= 'channel'")) {
+                  call.database.rows("select code, descript, descript_en from code_base where parent_code "
+                                     "= 'channel'")) {
                  MetaOtaDto channel;
                  channel.ota = value(row, "code").toString();
                  channel.name = value(row, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();

@@ -8,11 +8,11 @@ namespace {
 // Returns the rules of a commission code. Room types without a rule get an empty one, which the user can fill in.
 QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
 {
-    auto rules = call.store.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
+    auto rules = call.database.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
     for (const auto &type :
-         call.store.rows("select code from room_type where is_halt = 'F' and code not in (select rmtype "
-                         "from code_cms_detail where cmscode = ?) order by code",
-                         {code})) {
+         call.database.rows("select code from room_type where is_halt = 'F' and code not in (select rmtype "
+                            "from code_cms_detail where cmscode = ?) order by code",
+                            {code})) {
         CodeCmsDetail rule;
         rule.id = 0;
         rule.rmtype = value(type, "code").toString();
@@ -24,13 +24,13 @@ QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
 
 void saveCommissionRule(Call &call, CodeCmsDetail rule)
 {
-    if (!call.store
+    if (!call.database
              .cell("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
                    {rule.cmscode, rule.rmtype, rule.id.orZero()})
              .isNull())
         throw CallRejected{call.localized("该房类已有规则：", "There is a rule for this room type already: ") +
                            rule.rmtype};
-    call.store.save(rule);
+    call.database.save(rule);
 }
 
 QString statusText(Call &call, const QString &sta)
@@ -42,9 +42,9 @@ QString statusText(Call &call, const QString &sta)
 }
 
 // Rejects a change of state if another user has changed the commission since the client read it.
-void requireValidTransition(Call &call, const CmsList &record, const QString &to)
+void requireValidCommissionTransition(Call &call, const CmsList &record, const QString &to)
 {
-    const auto saved = call.store.first<CmsList>("id = ?", {record.id.orZero()});
+    const auto saved = call.database.first<CmsList>("id = ?", {record.id.orZero()});
     const auto currentState = saved ? saved->sta : QString(CommissionSta::New);
     if (!CommissionTransition::isAllowed(currentState, to))
         throw CallRejected{call.localized("%1 的佣金%2", "The commission for %1 is %2")
@@ -56,7 +56,7 @@ void saveCommissionRecords(Call &call, const QList<CmsList> &records)
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
     for (const auto &record : records)
-        requireValidTransition(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
+        requireValidCommissionTransition(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
     for (auto record : records) {
         const bool isAudited = record.sta == CommissionSta::Audited,
                    isCancelled = record.sta == CommissionSta::Cancelled;
@@ -64,12 +64,12 @@ void saveCommissionRecords(Call &call, const QList<CmsList> &records)
         record.auditDatetime = isAudited ? now : QDateTime();
         record.deleteUser = isCancelled ? user : QString();
         record.deleteDatetime = isCancelled ? now : QDateTime();
-        call.store.save(record);
+        call.database.save(record);
     }
 }
 
 template <class T>
-Container toPage(const QList<T> &rows, int first, int size)
+Container createResultPage(const QList<T> &rows, int first, int size)
 {
     Container answer;
     answer.totalRows = int(rows.size());
@@ -82,8 +82,8 @@ Container toPage(const QList<T> &rows, int first, int size)
 Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
                                 int first, int size)
 {
-    return toPage(
-        call.store.find<CmsList>(
+    return createResultPage(
+        call.database.find<CmsList>(
             "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and ?5 in "
             "('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and (?7 is null or date(biz_date) <= "
             "date(?7)) order by id desc",
@@ -95,27 +95,28 @@ Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const
 void saveCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
 {
     if (ids.isEmpty()) {
-        call.store.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
-        call.store.run("update cms_list set sta = 'A', pay_no = '', pay_id = null, pay_user = '', pay_datetime = null "
-                       "where pay_id = ?",
-                       {payment.id.toId()});
+        call.database.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
+        call.database.run(
+            "update cms_list set sta = 'A', pay_no = '', pay_id = null, pay_user = '', pay_datetime = null "
+            "where pay_id = ?",
+            {payment.id.toId()});
         return;
     }
     QList<CmsList> records;
     for (const auto &id : ids.split(','))
-        if (const auto record = call.store.first<CmsList>("id = ?", {id.toLongLong()})) {
-            requireValidTransition(call, *record, CommissionSta::Paid);
+        if (const auto record = call.database.first<CmsList>("id = ?", {id.toLongLong()})) {
+            requireValidCommissionTransition(call, *record, CommissionSta::Paid);
             records << *record;
         }
     payment.payUser = call.session->userCode;
-    call.store.save(payment);
+    call.database.save(payment);
     for (auto &record : records) {
         record.sta = CommissionSta::Paid;
         record.payId = payment.id;
         record.payNo = payment.payNo;
         record.payUser = payment.payUser;
         record.payDatetime = payment.payDatetime;
-        call.store.save(record);
+        call.database.save(record);
     }
 }
 
@@ -128,7 +129,7 @@ Methods commissionCallHandlers()
         {"codeCmsFacadeService.saveOrUpdateCodeCmsDetail", saveCommissionRule},
         {"codeCmsFacadeService.deleteCodeCmsDetail",
          [](Call &call, const CodeCmsDetail &rule) {
-             call.store.run("delete from code_cms_detail where id = ?", {rule.id.toId()});
+             call.database.run("delete from code_cms_detail where id = ?", {rule.id.toId()});
          }},
         {"codeCmsFacadeService.listCmsList", listCommissionRecords},
         {"codeCmsFacadeService.saveOrUpdateCmsList",
@@ -137,8 +138,9 @@ Methods commissionCallHandlers()
          [](Call &call, const QVariantList &records) { saveCommissionRecords(call, toRecords<CmsList>(records)); }},
         {"codeCmsFacadeService.listCmsPay",
          [](Call &call, const CmsPay &searchCriteria, int first, int size) {
-             return toPage(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}),
-                           first, size);
+             return createResultPage(
+                 call.database.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}), first,
+                 size);
          }},
         {"codeCmsFacadeService.cmsListPay", saveCommissionPayment},
     };

@@ -14,35 +14,35 @@ LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto item)
     if (item.swreg) {
         if (!item.swreg->getName.isEmpty() && !item.swreg->getDate.isValid())
             item.swreg->getDate = QDateTime::currentDateTime();
-        call.store.save(*item.swreg);
+        call.database.save(*item.swreg);
     }
     if (item.swrep)
-        call.store.save(*item.swrep);
+        call.database.save(*item.swrep);
     return item;
 }
 
-void requireManualEntry(Call &call, const HouseKeepingLog &entry)
+void requireManualCleaningEntry(Call &call, const HouseKeepingLog &entry)
 {
     if (!entry.isNew() &&
-        call.store.first<HouseKeepingLog>("id = ? and type = 'user'", {entry.id.toDouble()}) == std::nullopt)
+        call.database.first<HouseKeepingLog>("id = ? and type = 'user'", {entry.id.toDouble()}) == std::nullopt)
         throw CallRejected{call.localized("系统生成的记录不能修改", "Entries of the system stay as they are")};
 }
 
-void saveCleaning(Call &call, HouseKeepingLog entry)
+void saveCleaningEntry(Call &call, HouseKeepingLog entry)
 {
-    requireManualEntry(call, entry);
-    if (!call.store.cell("select 1 from room_no where code = ?", {entry.rmno}).toBool())
+    requireManualCleaningEntry(call, entry);
+    if (!call.database.cell("select 1 from room_no where code = ?", {entry.rmno}).toBool())
         throw CallRejected{call.localized("没有这个房间：", "There is no room ") + entry.rmno};
-    call.store.save(entry);
+    call.database.save(entry);
 }
 
 void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
                 const QString &housekeeper)
 {
     for (const auto &room :
-         call.store.rowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
+         call.database.rowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
         const bool isOccupied = value(room, "occSta") == QVariant("O");
-        const auto score = call.store.cell(
+        const auto score = call.database.cell(
             "select base_score + iif(date(biz_date) between date(extra_begin_date) and "
             "date(extra_end_date), coalesce(extra_score, 0), 0) from house_keeping_scores, business_day "
             "where rmtype = ? and sta_chg = ? and coalesce(is_halt, '') <> 'T'",
@@ -55,7 +55,7 @@ void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &r
         entry.houseKeeper = housekeeper;
         entry.score = score.toString();
         entry.type = "sys";
-        call.store.save(entry);
+        call.database.save(entry);
     }
     setRoomState(call, rooms, state);
 }
@@ -66,36 +66,36 @@ void operateRental(Call &call, const QString &action, int kind, const QVariantMa
     auto item = convertColumnNames(row);
     const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
     const auto existingId =
-        call.store.cell("select id from " + table + " where code = ? collate nocase", {item["code"]});
+        call.database.cell("select id from " + table + " where code = ? collate nocase", {item["code"]});
     if (action == "add" && !existingId.isNull())
         throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + item["code"].toString()};
     if (action == "add" && kind == 2)
         item.insert({{"codeType", "ZL"}, {"isHalt", "F"}});
     if (action == "add" && kind == 1)
         item["isHalt"] = "F";
-    const auto existing = call.store.rowsWithFieldNames("select * from " + table + " where id = ?", {item["id"]});
+    const auto existing = call.database.rowsWithFieldNames("select * from " + table + " where id = ?", {item["id"]});
     auto completeRow = toMap(existing.value(0));
     completeRow.insert(item);
-    call.store.upsert(table, completeRow);
+    call.database.upsert(table, completeRow);
 }
 
 void saveArticle(Call &call, CodeArticle article)
 {
-    const auto existing = call.store.first<CodeArticle>("code = ? collate nocase", {article.code});
+    const auto existing = call.database.first<CodeArticle>("code = ? collate nocase", {article.code});
     if (existing && existing->id != article.id)
         throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + article.code};
-    call.store.save(article);
+    call.database.save(article);
 }
 
 std::optional<ArticleReceiptDto> loadStockReceipt(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto receiptData = call.store.first<ArticleReceiptMaster>("id = ?", {id});
+    const auto receiptData = call.database.first<ArticleReceiptMaster>("id = ?", {id});
     if (!receiptData)
         return {};
     ArticleReceiptDto receipt;
     receipt.articleReceiptMaster = *receiptData;
     receipt.articleReceiptDetails =
-        call.store.find<ArticleReceiptDetail>("master_id = ? order by list_order, id", {id});
+        call.database.find<ArticleReceiptDetail>("master_id = ? order by list_order, id", {id});
     return receipt;
 }
 
@@ -104,25 +104,25 @@ void saveStockReceipt(Call &call, ArticleReceiptDto receipt)
     auto &head = receipt.articleReceiptMaster;
     if (head.isNew())
         head.bizDate = call.hotel.businessDate();
-    call.store.save(head);
-    call.store.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
+    call.database.save(head);
+    call.database.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
     for (auto line : receipt.articleReceiptDetails) {
         line.id = {};
         line.masterId = head.id;
         line.bizDate = head.bizDate;
-        call.store.save(line);
+        call.database.save(line);
     }
 }
 
 void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
 {
-    call.store.run("delete from article_receipt_master where id = ?", {head.id.toDouble()});
-    call.store.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
+    call.database.run("delete from article_receipt_master where id = ?", {head.id.toDouble()});
+    call.database.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
 }
 
 QVariantList listStockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
         "'start of "
         "month') as is_earlier from stock_move m where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "
@@ -146,33 +146,33 @@ Methods housekeepingCallHandlers()
 
         {"fRoomFacadeService.updateRoomStaHouseKeeping", cleanRooms},
         {"houseKeepingLogFacadeService.findHouseKeepingLogById",
-         [](Call &call, double id) { return call.store.first<HouseKeepingLog>("id = ?", {id}); }},
-        {"houseKeepingLogFacadeService.saveOrUpdateHouseKeepingLog", saveCleaning},
+         [](Call &call, double id) { return call.database.first<HouseKeepingLog>("id = ?", {id}); }},
+        {"houseKeepingLogFacadeService.saveOrUpdateHouseKeepingLog", saveCleaningEntry},
         {"houseKeepingLogFacadeService.deleteHouseKeepingLog",
          [](Call &call, const HouseKeepingLog &entry) {
-             requireManualEntry(call, entry);
-             call.store.run("delete from house_keeping_log where id = ?", {entry.id.toDouble()});
+             requireManualCleaningEntry(call, entry);
+             call.database.run("delete from house_keeping_log where id = ?", {entry.id.toDouble()});
          }},
         {"houseKeepingScoresFacadeService.findHouseKeepingScoresById",
-         [](Call &call, double id) { return call.store.first<HouseKeepingScores>("id = ?", {id}); }},
+         [](Call &call, double id) { return call.database.first<HouseKeepingScores>("id = ?", {id}); }},
         {"houseKeepingScoresFacadeService.saveOrUpdateHouseKeepingScores",
-         [](Call &call, HouseKeepingScores rule) { call.store.save(rule); }},
+         [](Call &call, HouseKeepingScores rule) { call.database.save(rule); }},
         {"houseKeepingScoresFacadeService.deleteHouseKeepingScoresById",
          change("delete from house_keeping_scores where id = ?3")},
 
         {"rentalFacadeService.operateRental", operateRental},
         {"rentalFacadeService.listCodeRentalSort",
          [](Call &call, const CodeRentalSort &searchCriteria) {
-             return call.store.find<CodeRentalSort>("code_type = ? and is_halt = ? order by code",
-                                                    {searchCriteria.codeType, searchCriteria.isHalt});
+             return call.database.find<CodeRentalSort>("code_type = ? and is_halt = ? order by code",
+                                                       {searchCriteria.codeType, searchCriteria.isHalt});
          }},
 
         {"codeArticleFacadeService.findCodeArticleByCode",
-         [](Call &call, const QString &code) { return call.store.first<CodeArticle>("code = ?", {code}); }},
+         [](Call &call, const QString &code) { return call.database.first<CodeArticle>("code = ?", {code}); }},
         {"codeArticleFacadeService.saveOrUpdateCodeArticle", saveArticle},
         {"codeArticleFacadeService.deleteCodeArticle",
          [](Call &call, const CodeArticle &article) {
-             call.store.run("delete from code_article where id = ?", {article.id.toDouble()});
+             call.database.run("delete from code_article where id = ?", {article.id.toDouble()});
          }},
         {"articleReceiptFacadeService.findArticleReceiptDtoByAccnt", loadStockReceipt},
         {"articleReceiptFacadeService.saveOrUpdateArticleReceiptDto", saveStockReceipt},

@@ -25,16 +25,16 @@ QDateTime activityEnd(const T &rule)
 
 QList<MarketActivityHotelLimit> activityQuotaRules(Call &call, const MarketActivity &activity)
 {
-    return call.store.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
+    return call.database.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
 }
 QList<MarketActivityCodegroupLimit> activityGroupQuotaRules(Call &call, const MarketActivity &activity)
 {
-    return call.store.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
+    return call.database.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
 
 // Returns the quota of a room type for a night, from the newest rule that applies. Returns nothing if there is none.
 template <class T>
-std::optional<QuotaDay> findQuota(const QList<T> &rules, const QDate &night, const QString &rmtype)
+std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &night, const QString &rmtype)
 {
     const auto day = "w" + QByteArray::number(night.dayOfWeek() % 7);
     for (const auto &rule : rules) {
@@ -52,14 +52,14 @@ template <class T>
 QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
 {
     QVariantList days;
-    const auto types = call.store.find<RoomType>("is_halt = 'F'");
+    const auto types = call.database.find<RoomType>("is_halt = 'F'");
     const auto codes =
-        call.store.rows("select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
-                        {activity.code + "", activity.codeGroup + ""});
+        call.database.rows("select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
+                           {activity.code + "", activity.codeGroup + ""});
     for (auto day = activity.beginDatetime.date(); day <= activity.endDatetime.date(); day = day.addDays(1)) {
         QVariantMap row{{"date", day.startOfDay()}};
         for (const auto &type : types) {
-            auto quota = findQuota(rules, day, type.code);
+            auto quota = findRoomTypeQuota(rules, day, type.code);
             if (!quota)
                 continue;
             for (const auto &code : codes)
@@ -77,7 +77,7 @@ void saveQuotas(Call &call, const QVariantList &rows)
     for (auto rule : toRecords<T>(rows)) {
         rule.id = {};
         // Replaces the rule for the same period and room types.
-        for (const auto &other : call.store.find<T>())
+        for (const auto &other : call.database.find<T>())
             if (activityBegin(other).date() == activityBegin(rule).date() &&
                 activityEnd(other).date() == activityEnd(rule).date() && other.rmtypes == rule.rmtypes) {
                 bool isSame = false;
@@ -86,15 +86,15 @@ void saveQuotas(Call &call, const QVariantList &rows)
                 else
                     isSame = other.codeGroup == rule.codeGroup;
                 if (isSame)
-                    call.store.run(
+                    call.database.run(
                         QStringLiteral("delete from %1 where id = ?").arg(columnName(RecordType::of<T>().name)),
                         {other.id.toDouble()});
             }
-        call.store.save(rule);
+        call.database.save(rule);
         if constexpr (std::is_same_v<T, MarketActivityHotelLimit>) {
             auto row = toMap(QVariant::fromValue(rule));
             row.remove("id");
-            call.store.upsert("mktact_limit_log", row);
+            call.database.upsert("mktact_limit_log", row);
         }
     }
 }
@@ -108,7 +108,7 @@ constexpr auto isSignedUpSql =
 QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
                                 const QDateTime &dep, int rooms, const NightRange &soldNights)
 {
-    const auto activity = call.store.first<MarketActivity>(
+    const auto activity = call.database.first<MarketActivity>(
         QStringLiteral(
             "code = ? and exists (select 1 from market_activity obj where obj.code = market_activity.code and "
             "%1 = 'T')")
@@ -122,7 +122,8 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
         if (soldNights.contains(night))
             continue;
-        const auto activityQuota = findQuota(rules, night, rmtype), groupQuota = findQuota(groupRules, night, rmtype);
+        const auto activityQuota = findRoomTypeQuota(rules, night, rmtype),
+                   groupQuota = findRoomTypeQuota(groupRules, night, rmtype);
         const int sold = countSoldRooms(call, night, rmtype, {}, {}, code) + rooms;
         for (const auto &quota : {activityQuota, activity->codeGroup.isEmpty() ? std::nullopt : groupQuota})
             if (quota && (!quota->isOpen || sold > quota->rooms))
@@ -144,11 +145,11 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
         sql.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));
     const auto isSelected = [&](int position) { return filter.mid(position, 1) == u'1'; };
     QVariantList activities;
-    for (const auto &row : call.store.clientQueryRows(
+    for (const auto &row : call.database.clientQueryRows(
              QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
                  .arg(isSignedUpSql, sql))) {
         auto activity = toRecord<MarketActivityAuditedDto>(
-            QVariant::fromValue(*call.store.first<MarketActivity>("id = ?", {value(row, "id")})));
+            QVariant::fromValue(*call.database.first<MarketActivity>("id = ?", {value(row, "id")})));
         activity.signUp = value(row, "sign_up") == QVariant("T");
         const bool isOpen = activity.canSignUp == u"T";
         if (!filter.contains(u'1') || (activity.signUp ? isSelected(0) : isOpen ? isSelected(1) : isSelected(2)))
@@ -165,10 +166,10 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
 bool recordSignUp(Call &call, const MarketActivity &request, bool isSigningUp)
 {
     const auto activity =
-        call.store.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
+        call.database.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
     if (!activity)
         return false;
-    call.store.run(
+    call.database.run(
         "insert into mktact_signup(activity_code, descript, sign_up, is_group, create_user, create_datetime) "
         "values (?, ?, ?, 'F', ?, now())",
         {activity->code, activity->descript, isSigningUp ? "T" : "F", call.session->userCode});
@@ -184,14 +185,14 @@ Methods marketActivityCallHandlers()
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
             const QVariant &, const QString &rmtype) {
              QVariantList activities;
-             for (const auto &activity : call.store.find<MarketActivity>())
+             for (const auto &activity : call.database.find<MarketActivity>())
                  if (activityRejectionReason(call, activity.code, rmtype, arr, dep, 1).isEmpty())
                      activities << QVariantMap{{"code", activity.code}, {"descript", activity.descript}};
              return activities;
          }},
         {"superMarketActivityFacadeService.findMktactByCode",
          [](Call &call, const QVariant &, const QVariant &, const QString &code) {
-             return call.store.first<MarketActivity>("code = ?", {code});
+             return call.database.first<MarketActivity>("code = ?", {code});
          }},
         {"superMarketActivityFacadeService.checkMarketActivityEffect",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &code, const QDateTime &arr,
@@ -208,7 +209,7 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.listSignupLog",
          [](Call &call, const MarketActivity &activity) {
-             return call.store.rowsWithFieldNames(
+             return call.database.rowsWithFieldNames(
                  "select * from mktact_signup where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
@@ -229,7 +230,7 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return call.store.rowsWithFieldNames(
+             return call.database.rowsWithFieldNames(
                  "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.listMktactHotelLimitConfig",

@@ -8,7 +8,7 @@ namespace {
 
 // Returns the SQL that selects the records which the user has to settle before the night audit, for each of its first
 // steps.
-const QHash<QString, QString> &unsettledRecordsSql()
+const QHash<QString, QString> &unsettledRecordsSqlByStep()
 {
     static const QHash<QString, QString> table{
         {"arrivals",
@@ -25,21 +25,21 @@ const QHash<QString, QString> &unsettledRecordsSql()
     return table;
 }
 
-QVariantList listUnsettled(Call &call, const char *step)
+QVariantList listUnsettledRecords(Call &call, const char *step)
 {
-    return call.store.rowsWithFieldNames("select f.*, f.accnt as id from " + unsettledRecordsSql()[step]);
+    return call.database.rowsWithFieldNames("select f.*, f.accnt as id from " + unsettledRecordsSqlByStep()[step]);
 }
 
-Method unsettledRecordsHandler(const char *step)
+Method createUnsettledRecordsHandler(const char *step)
 {
-    return [step](Call &call) { return listUnsettled(call, step); };
+    return [step](Call &call) { return listUnsettledRecords(call, step); };
 }
 
 QList<AuditStep> listAuditSteps(Call &call)
 {
-    auto steps = call.store.find<AuditStep>("is_halt = 'F' order by exec_order");
+    auto steps = call.database.find<AuditStep>("is_halt = 'F' order by exec_order");
     for (auto &step : steps) {
-        step.countNum = call.store.cell("select count(*) from " + unsettledRecordsSql()[step.winName]).toInt();
+        step.countNum = call.database.cell("select count(*) from " + unsettledRecordsSqlByStep()[step.winName]).toInt();
         step.isDone = step.countNum == 0 ? "T" : "F";
     }
     return steps;
@@ -48,11 +48,11 @@ QList<AuditStep> listAuditSteps(Call &call)
 void markAllNoShows(Call &call)
 {
     for (const auto &stay :
-         call.store.rows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
-                         "date(b.biz_date) order by rsv_id <> id, id"))
+         call.database.rows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
+                            "date(b.biz_date) order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
     // A reservation ends when all its guests have left.
-    call.store.run(
+    call.database.run(
         "update master_base set sta = iif(charge = pay, 'O', 'S') where rsv_id = id and sta = 'R' and date(dep) "
         "<= (select date(biz_date) from business_day) and not exists (select 1 from rsv_src where accnt = "
         "master_base.id and rmnum > 0) and not exists (select 1 from master_base m where m.rsv_id = "
@@ -74,9 +74,9 @@ const QHash<QString, Method> &auditTasks()
     return table;
 }
 
-AuditProcess requirePendingProcess(Call &call, double id, const char *type)
+AuditProcess requirePendingAuditProcess(Call &call, double id, const char *type)
 {
-    const auto process = call.store.first<AuditProcess>("id = ? and exec_type = ?", {id, type});
+    const auto process = call.database.first<AuditProcess>("id = ? and exec_type = ?", {id, type});
     if (!process)
         throw CallRejected{call.localized("没有这个处理", "There is no such process")};
     if (process->isDone == "T")
@@ -85,27 +85,27 @@ AuditProcess requirePendingProcess(Call &call, double id, const char *type)
     return *process;
 }
 
-AuditProcess markFinished(Call &call, AuditProcess process, const QDateTime &start)
+AuditProcess markAuditProcessFinished(Call &call, AuditProcess process, const QDateTime &start)
 {
     process.isDone = "T";
     process.isRebuild = "F";
     process.startTime = start;
     process.duration = int(start.secsTo(QDateTime::currentDateTime()));
-    call.store.save(process);
+    call.database.save(process);
     process.durationPre = process.duration;
     return process;
 }
 
 bool isAuditRunning(Call &call)
 {
-    return call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
+    return call.database.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
 }
 
 AuditProcess runAuditProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
-    const auto process = requirePendingProcess(call, id, "A");
-    if (call.store
+    const auto process = requirePendingAuditProcess(call, id, "A");
+    if (call.database
             .cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F' and exec_order < ?",
                   {process.execOrder})
             .toBool())
@@ -117,7 +117,7 @@ AuditProcess runAuditProcess(Call &call, double id)
                                        .arg(call.localized(qPrintable(step.descript), qPrintable(step.descriptEn)))};
     if (const auto step = auditTasks().constFind(process.execMethodName); step != auditTasks().constEnd())
         (*step)(call);
-    return markFinished(call, process, start);
+    return markAuditProcessFinished(call, process, start);
 }
 
 // Only one workstation at a time can run the night audit. If this workstation sends no request for ten minutes, another
@@ -133,10 +133,10 @@ AuditResultDto auditStatus(Call &call, const QString &station)
     }
     const auto otherRun =
         isAuditRunning(call)
-            ? call.store.rowsWithFieldNames("select r.*, w.descript, w.descript_en from audit_run r left join "
-                                            "work_station w on w.code = r.station where r.station <> ? and r.at > "
-                                            "datetime('now', 'localtime', '-10 minutes')",
-                                            {station})
+            ? call.database.rowsWithFieldNames("select r.*, w.descript, w.descript_en from audit_run r left join "
+                                               "work_station w on w.code = r.station where r.station <> ? and r.at > "
+                                               "datetime('now', 'localtime', '-10 minutes')",
+                                               {station})
             : QVariantList();
     result.flag = otherRun.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
     result.auditSteps = listAuditSteps(call);
@@ -151,28 +151,29 @@ void claimAudit(Call &call, const QString &station)
 {
     if (auditStatus(call, station).flag != AuditResultDto::OWNER)
         throw CallRejected{auditStatus(call, station).message};
-    call.store.run("delete from audit_run");
-    call.store.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
-                   {station, call.session->userCode});
+    call.database.run("delete from audit_run");
+    call.database.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
+                      {station, call.session->userCode});
 }
 
 QDateTime openNextDay(Call &call)
 {
     if (!isAuditRunning(call) ||
-        call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
+        call.database.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
         throw CallRejected{call.localized("夜审尚未完成", "The day isn't closed yet")};
     postDueCharges(call); // charges guests who arrived after the other rooms were charged
-    call.store.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
-    updateDisplayedPrices(call.store);
+    call.database.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
+    updateDisplayedPrices(call.database);
     // Rooms whose repair ended yesterday have to be cleaned. Repairs that begin today take their rooms out of use.
-    call.store.runAll("update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and "
-                      "end_date < biz_date;"
-                      "delete from room_out where end_date < (select biz_date from business_day);"
-                      "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') from room_out o, business_day where "
-                      "o.rmno = code and "
-                      "begin_date = biz_date and code not in (select rmno from master_base where sta = 'I')");
-    call.store.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = 'R', 'T', 'F')");
-    call.store.run("delete from audit_run");
+    call.database.runAll(
+        "update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and "
+        "end_date < biz_date;"
+        "delete from room_out where end_date < (select biz_date from business_day);"
+        "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') from room_out o, business_day where "
+        "o.rmno = code and "
+        "begin_date = biz_date and code not in (select rmno from master_base where sta = 'I')");
+    call.database.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = 'R', 'T', 'F')");
+    call.database.run("delete from audit_run");
     return call.hotel.businessDate();
 }
 
@@ -180,27 +181,27 @@ QDateTime openNextDay(Call &call)
 void rebuildReport(Call &call, const QString &report, const QDateTime &day)
 {
     if (report == "reports")
-        return addReportsToAudit(call.store, day);
+        return addReportsToAudit(call.database, day);
     const bool isJournal = report == "journal";
     const QString table = isJournal ? "rep_jour_history_custom" : "bursar_out_history";
     const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"
                                       : "bs_code, bs_item, remark, dc, amount, biz_date";
-    call.store.run(QStringLiteral("delete from %1 where date(biz_date) = date(?)").arg(table), {day});
-    call.store.run(QStringLiteral("insert into %1(hotel_group_id, hotel_id, %2) select %3, %4, %2 from %5 where "
-                                  "date(biz_date) = date(?)")
-                       .arg(table, columns)
-                       .arg(groupId)
-                       .arg(hotelId)
-                       .arg(isJournal ? "day_journal" : "day_voucher"),
-                   {day});
+    call.database.run(QStringLiteral("delete from %1 where date(biz_date) = date(?)").arg(table), {day});
+    call.database.run(QStringLiteral("insert into %1(hotel_group_id, hotel_id, %2) select %3, %4, %2 from %5 where "
+                                     "date(biz_date) = date(?)")
+                          .arg(table, columns)
+                          .arg(groupId)
+                          .arg(hotelId)
+                          .arg(isJournal ? "day_journal" : "day_voucher"),
+                      {day});
 }
 
-AuditProcess runReportProcess(Call &call, double id)
+AuditProcess runReportRebuildProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
-    const auto process = requirePendingProcess(call, id, "R");
+    const auto process = requirePendingAuditProcess(call, id, "R");
     rebuildReport(call, process.execMethodName, call.hotel.businessDate().addDays(-1));
-    return markFinished(call, process, start);
+    return markAuditProcessFinished(call, process, start);
 }
 
 // Accounting months are calendar months.
@@ -228,43 +229,44 @@ void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantL
 
 // Approves or refuses requests, or sends them again. Rejects the call if another user has already decided about one of
 // them.
-void decideRequests(Call &call, const QVariant &, const QVariant &, const QStringList &ids, const QString &state,
-                    const QString &kind, const QString &remark)
+void updateApprovalRequests(Call &call, const QVariant &, const QVariant &, const QStringList &ids,
+                            const QString &state, const QString &kind, const QString &remark)
 {
     const bool isDecision = kind == "1";
     for (const auto &id : ids) {
-        if (call.store.cell("select state from account_deal_record where id = ?", {id.toDouble()}) !=
+        if (call.database.cell("select state from account_deal_record where id = ?", {id.toDouble()}) !=
             QVariant(isDecision ? "R" : "F"))
             throw CallRejected{call.localized("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
-        call.store.run(isDecision ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
-                                    "audit_datetime = now() where id = ?1"
-                                  : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
-                                    "create_datetime = now(), audit_user = '', audit_datetime = null, audit_remark = "
-                                    "'' where id = ?1",
-                       {id.toDouble(), state, remark, call.session->userCode});
+        call.database.run(isDecision
+                              ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
+                                "audit_datetime = now() where id = ?1"
+                              : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
+                                "create_datetime = now(), audit_user = '', audit_datetime = null, audit_remark = "
+                                "'' where id = ?1",
+                          {id.toDouble(), state, remark, call.session->userCode});
     }
 }
 
 template <class T>
-Method saveRecordHandler()
+Method createSaveRecordHandler()
 {
-    return [](Call &call, T row) { call.store.save(row); };
+    return [](Call &call, T row) { call.database.save(row); };
 }
 
 void deleteVoucher(Call &call, const QString &id)
 {
-    if (call.store.cell("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
+    if (call.database.cell("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
             .toBool())
         throw CallRejected{call.localized("请先删除该凭证的定义", "Delete the lines of this voucher first")};
-    call.store.run("delete from bursar_code where id = ?", {id});
+    call.database.run("delete from bursar_code where id = ?", {id});
 }
 
 void deleteItem(Call &call, const QString &id)
 {
-    if (call.store.cell("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
+    if (call.database.cell("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
             .toBool())
         throw CallRejected{call.localized("该科目正在使用", "A voucher uses this item")};
-    call.store.run("delete from bursar_item where id = ?", {id});
+    call.database.run("delete from bursar_item where id = ?", {id});
 }
 
 } // namespace
@@ -272,18 +274,19 @@ void deleteItem(Call &call, const QString &id)
 // A night is posted with the date on which it began, even if the day is closed late. A day use is charged when it ends.
 void postDueCharges(Call &call, const QString &charges)
 {
-    recordCommissions(call.store, charges);
-    call.store.run("insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
-                   "arrange_code, quantity, charge, rmpost_mode, create_user, create_datetime) select m.id, m.rmno, "
-                   "b.biz_date, iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 "
-                   "minutes'))), t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, "
-                   "iif(d.night < b.biz_date, 'L', ''), 'AUDIT', now() from due_charge d join master_base m on m.id = "
-                   "d.accnt join code_transaction t on t.code = d.ta_code, business_day b where (d.charge > 0 or "
-                   "d.fixed_id > 0) and " +
-                   charges);
-    call.store.run("update fixed_charge set charged_on = l.night from (select fixed_id, max(night) as night from "
-                   "due_charge d where " +
-                   charges + " group by 1) l where l.fixed_id = id");
+    recordCommissions(call.database, charges);
+    call.database.run(
+        "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
+        "arrange_code, quantity, charge, rmpost_mode, create_user, create_datetime) select m.id, m.rmno, "
+        "b.biz_date, iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 "
+        "minutes'))), t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, "
+        "iif(d.night < b.biz_date, 'L', ''), 'AUDIT', now() from due_charge d join master_base m on m.id = "
+        "d.accnt join code_transaction t on t.code = d.ta_code, business_day b where (d.charge > 0 or "
+        "d.fixed_id > 0) and " +
+        charges);
+    call.database.run("update fixed_charge set charged_on = l.night from (select fixed_id, max(night) as night from "
+                      "due_charge d where " +
+                      charges + " group by 1) l where l.fixed_id = id");
 }
 
 void recordCommissions(HotelDatabase &store, const QString &charges)
@@ -301,7 +304,7 @@ void recordCommissions(HotelDatabase &store, const QString &charges)
 
 QString missingReportsNotice(Call &call)
 {
-    return call.store.cell("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
+    return call.database.cell("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
                ? call.localized("昨日报表尚未全部生成", "Not all of yesterday's reports are made yet")
                : QString();
 }
@@ -315,13 +318,13 @@ Methods nightAuditCallHandlers()
         {"auditFacadeService.findAuditProcessesForAudit",
          [](Call &call, const QString &station) {
              claimAudit(call, station);
-             return call.store.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
+             return call.database.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcess", runAuditProcess},
         {"auditFacadeService.updateBizDate", openNextDay},
-        {"fAuditFacadeService.findNightAuditMasterNoArrAudit", unsettledRecordsHandler("arrivals")},
-        {"fAuditFacadeService.findMasterNoLeave", unsettledRecordsHandler("departures")},
-        {"fAuditFacadeService.findMasterInfoMissing", unsettledRecordsHandler("prices")},
+        {"fAuditFacadeService.findNightAuditMasterNoArrAudit", createUnsettledRecordsHandler("arrivals")},
+        {"fAuditFacadeService.findMasterNoLeave", createUnsettledRecordsHandler("departures")},
+        {"fAuditFacadeService.findMasterInfoMissing", createUnsettledRecordsHandler("prices")},
         {"fAuditFacadeService.noshowAndSettleNoArrCredit", markNoShows},
 
         // "1" while the night audit is running, then "2".
@@ -329,30 +332,31 @@ Methods nightAuditCallHandlers()
          [](Call &call) { return QString::fromLatin1(isAuditRunning(call) ? "1" : "2"); }},
         {"auditFacadeService.findAuditProcessesForReport",
          [](Call &call) {
-             return call.store.find<AuditProcess>(
+             return call.database.find<AuditProcess>(
                  "exec_type = 'R' and is_rebuild = 'T' and is_done = 'F' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.findAuditProcessesForAllReport",
          [](Call &call) {
-             return call.store.find<AuditProcess>("exec_type = 'R' and is_halt = 'F' order by exec_order");
+             return call.database.find<AuditProcess>("exec_type = 'R' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcessesOrder",
          [](Call &call, const QVariantList &processes) {
              for (const auto &row : processes)
-                 call.store.run("update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) where "
-                                "id = ?1 and exec_type = 'R'",
-                                {value(row, "id"), value(row, "isRebuild")});
+                 call.database.run(
+                     "update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) where "
+                     "id = ?1 and exec_type = 'R'",
+                     {value(row, "id"), value(row, "isRebuild")});
          }},
-        {"auditFacadeService.updateReportAuditProcess", runReportProcess},
+        {"auditFacadeService.updateReportAuditProcess", runReportRebuildProcess},
         {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
 
         {"repJourHistoryCustomFacadeService.listRepJourHistoryCustom",
          [](Call &call, const QVariant &, const QVariant &, const RepJourHistoryCustom &searchCriteria) {
-             return call.store.find<RepJourHistoryCustom>("date(biz_date) = date(?) order by list_order",
-                                                          {searchCriteria.bizDate});
+             return call.database.find<RepJourHistoryCustom>("date(biz_date) = date(?) order by list_order",
+                                                             {searchCriteria.bizDate});
          }},
         {"repJourHistoryCustomFacadeService.saveOrUpdateRepJourHistoryCustom",
-         saveRecordHandler<RepJourHistoryCustom>()},
+         createSaveRecordHandler<RepJourHistoryCustom>()},
         {"repJourHistoryCustomFacadeService.updateReBuildReport",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &day) {
              rebuildReport(call, "journal", day);
@@ -365,14 +369,14 @@ Methods nightAuditCallHandlers()
               "date(coalesce(?4, '9999-12-31')) and coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', "
               "create_user) and coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
               "coalesce(?9, '') in ('', type) order by id")},
-        {"auditFacadeService.updateAccountDealRecord", decideRequests},
+        {"auditFacadeService.updateAccountDealRecord", updateApprovalRequests},
 
-        {"accountSubFacade.saveBursarCode", saveRecordHandler<BursarCode>()},
-        {"accountSubFacade.updateBursarCode", saveRecordHandler<BursarCode>()},
-        {"accountSubFacade.saveBursarDef", saveRecordHandler<BursarDef>()},
-        {"accountSubFacade.updateBursarDef", saveRecordHandler<BursarDef>()},
-        {"accountSubFacade.saveBursarItem", saveRecordHandler<BursarItem>()},
-        {"accountSubFacade.updateBursarItem", saveRecordHandler<BursarItem>()},
+        {"accountSubFacade.saveBursarCode", createSaveRecordHandler<BursarCode>()},
+        {"accountSubFacade.updateBursarCode", createSaveRecordHandler<BursarCode>()},
+        {"accountSubFacade.saveBursarDef", createSaveRecordHandler<BursarDef>()},
+        {"accountSubFacade.updateBursarDef", createSaveRecordHandler<BursarDef>()},
+        {"accountSubFacade.saveBursarItem", createSaveRecordHandler<BursarItem>()},
+        {"accountSubFacade.updateBursarItem", createSaveRecordHandler<BursarItem>()},
         {"accountSubFacade.deleteBursarCode", deleteVoucher},
         {"accountSubFacade.deleteBursarDef", change("delete from bursar_def where id = ?1")},
         {"accountSubFacade.deleteBursarItem", deleteItem},

@@ -8,7 +8,7 @@ namespace {
 // The fields of a profile whose changes are logged.
 constexpr struct
 {
-    const char *field, *chinese, *english;
+    const char *field, *chineseLabel, *englishLabel;
 } loggedFields[]{{"name", "名称", "Name"},
                  {"name2", "英文名", "English name"},
                  {"idNo", "证件号", "ID no."},
@@ -35,15 +35,15 @@ template <class Part>
 void saveWithLog(Call &call, const LogSubject &subject, Part &part)
 {
     if (subject.id.toDouble() > 0) {
-        const auto previous = call.store.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
+        const auto previous = call.database.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
         for (const auto &[field, chinese, english] : loggedFields)
             logChange(call, subject, chinese, english, value(previous, field), value(part, field));
     }
-    call.store.save(part);
+    call.database.save(part);
 }
 
 // Sets the id of the profile in one of its parts. In an existing profile, the part must already have this id.
-void setProfileId(const LogSubject &subject, Num profileId, Num &field)
+void setPartProfileId(const LogSubject &subject, Num profileId, Num &field)
 {
     if (subject.id.toDouble() > 0 && field != profileId)
         throw std::runtime_error("A part of a known file belongs to another one, or to none");
@@ -52,27 +52,27 @@ void setProfileId(const LogSubject &subject, Num profileId, Num &field)
 
 std::optional<GuestInfoDto> loadGuest(Call &call, Num id)
 {
-    const auto base = call.store.first<GuestBase>("id = ?", {id.orZero()});
-    const auto type = call.store.first<GuestType>("guest_id = ? and hotel_id in (0, ?) order by hotel_id desc",
-                                                  {id.orZero(), hotelId});
+    const auto base = call.database.first<GuestBase>("id = ?", {id.orZero()});
+    const auto type = call.database.first<GuestType>("guest_id = ? and hotel_id in (0, ?) order by hotel_id desc",
+                                                     {id.orZero(), hotelId});
     if (!base || !type)
         return {};
     GuestInfoDto profile;
     profile.guestBase = *base;
     profile.guestType = *type;
-    profile.guestLinkBase = call.store.first<GuestLinkBase>("id = ?", {id.orZero()}).value_or(GuestLinkBase());
-    profile.guestPrefer = call.store.first<GuestPrefer>("guest_id = ?", {id.orZero()});
-    profile.guestBlack = call.store.first<GuestBlack>("guest_id = ?", {id.orZero()});
-    profile.guestLinkAddrs = call.store.find<GuestLinkAddr>("guest_id = ? order by list_order, id", {id.orZero()});
+    profile.guestLinkBase = call.database.first<GuestLinkBase>("id = ?", {id.orZero()}).value_or(GuestLinkBase());
+    profile.guestPrefer = call.database.first<GuestPrefer>("guest_id = ?", {id.orZero()});
+    profile.guestBlack = call.database.first<GuestBlack>("guest_id = ?", {id.orZero()});
+    profile.guestLinkAddrs = call.database.find<GuestLinkAddr>("guest_id = ? order by list_order, id", {id.orZero()});
     profile.guestProduction.guestId = id;
     profile.guestProduction.timesIn =
-        call.store.cell("select times_in from guest_production where guest_id = ?", {id.orZero()}).toInt();
+        call.database.cell("select times_in from guest_production where guest_id = ?", {id.orZero()}).toInt();
     return profile;
 }
 
 GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
 {
-    auto &store = call.store;
+    auto &store = call.database;
     const auto id = profile.guestBase.id.orZero();
     if (!profile.guestBase.idNo.isEmpty() &&
         !store
@@ -84,20 +84,20 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
     const LogSubject subject{"GuestInfo", id};
     saveWithLog(call, subject, profile.guestBase);
     const auto guestId = profile.guestBase.id;
-    setProfileId(subject, guestId, profile.guestType.guestId);
+    setPartProfileId(subject, guestId, profile.guestType.guestId);
     saveWithLog(call, subject, profile.guestType);
-    setProfileId(subject, guestId, profile.guestLinkBase.id);
+    setPartProfileId(subject, guestId, profile.guestLinkBase.id);
     saveWithLog(call, subject, profile.guestLinkBase);
     if (profile.guestPrefer) {
-        setProfileId(subject, guestId, profile.guestPrefer->guestId);
+        setPartProfileId(subject, guestId, profile.guestPrefer->guestId);
         saveWithLog(call, subject, *profile.guestPrefer);
     }
     if (profile.guestBlack) {
-        setProfileId(subject, guestId, profile.guestBlack->guestId);
+        setPartProfileId(subject, guestId, profile.guestBlack->guestId);
         store.save(*profile.guestBlack);
     }
     for (auto &address : profile.guestLinkAddrs) {
-        setProfileId(subject, guestId, address.guestId);
+        setPartProfileId(subject, guestId, address.guestId);
         store.save(address);
     }
     return *loadGuest(call, guestId);
@@ -108,7 +108,7 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
     const auto id =
         number.isEmpty()
             ? QVariant()
-            : call.store.cell(
+            : call.database.cell(
                   "select b.id from guest_base b join guest_type t on t.guest_id = b.id "
                   "where b.id_no = ? collate nocase and t.sta <> 'X' order by t.hotel_id desc, b.id limit 1",
                   {number});
@@ -124,7 +124,7 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
 template <class Type>
 void deleteProfile(Call &call, const LogSubject &subject, const QString &condition)
 {
-    for (auto type : call.store.find<Type>(condition + " and hotel_id = ?", {subject.id, hotelId})) {
+    for (auto type : call.database.find<Type>(condition + " and hotel_id = ?", {subject.id, hotelId})) {
         type.sta = "X";
         saveWithLog(call, subject, type);
     }
@@ -138,27 +138,27 @@ void mergeGuests(Call &call, const GuestInfoDto &remaining, Num removed)
     // This has to come first, because the remaining profile may get the document number of the removed one.
     deleteProfile<GuestType>(call, {"GuestInfo", removed.orZero()}, "guest_id = ?");
     saveGuest(call, remaining);
-    call.store.run("update master_guest set profile_id = ? where profile_id = ?",
-                   {remaining.guestBase.id.orZero(), removed.orZero()});
+    call.database.run("update master_guest set profile_id = ? where profile_id = ?",
+                      {remaining.guestBase.id.orZero(), removed.orZero()});
 }
 
 std::optional<CompanyProfileDto> loadCompany(Call &call, Num id)
 {
-    const auto base = call.store.first<CompanyBase>("id = ?", {id.orZero()});
-    const auto type = call.store.first<CompanyType>("company_id = ? and hotel_id in (0, ?) order by hotel_id desc",
-                                                    {id.orZero(), hotelId});
+    const auto base = call.database.first<CompanyBase>("id = ?", {id.orZero()});
+    const auto type = call.database.first<CompanyType>("company_id = ? and hotel_id in (0, ?) order by hotel_id desc",
+                                                       {id.orZero(), hotelId});
     if (!base || !type)
         return {};
     CompanyProfileDto profile;
     profile.companyBase = *base;
     profile.companyType = *type;
-    profile.companyPrefer = call.store.first<CompanyPrefer>("company_id = ?", {id.orZero()});
+    profile.companyPrefer = call.database.first<CompanyPrefer>("company_id = ?", {id.orZero()});
     return profile;
 }
 
 void saveCompany(Call &call, CompanyProfileDto profile)
 {
-    auto &store = call.store;
+    auto &store = call.database;
     if (!store
              .cell("select 1 from company_base b join company_type t on t.company_id = b.id where b.name = ? and b.id "
                    "<> ? and t.sta = 'I' "
@@ -169,10 +169,10 @@ void saveCompany(Call &call, CompanyProfileDto profile)
                            profile.companyBase.name};
     const LogSubject subject{"CompanyProfile", profile.companyBase.id.orZero()};
     saveWithLog(call, subject, profile.companyBase);
-    setProfileId(subject, profile.companyBase.id, profile.companyType.companyId);
+    setPartProfileId(subject, profile.companyBase.id, profile.companyType.companyId);
     saveWithLog(call, subject, profile.companyType);
     if (profile.companyPrefer) {
-        setProfileId(subject, profile.companyBase.id, profile.companyPrefer->companyId);
+        setPartProfileId(subject, profile.companyBase.id, profile.companyPrefer->companyId);
         saveWithLog(call, subject, *profile.companyPrefer);
     }
     const auto code = profile.companyBase.id.toString();
@@ -185,10 +185,10 @@ void saveCompany(Call &call, CompanyProfileDto profile)
 
 QVariant findCompanyByName(Call &call, const QString &name)
 {
-    const auto id =
-        call.store.cell("select b.id from company_base b join company_type t on t.company_id = b.id where b.name = ? "
-                        "and t.sta <> 'X' order by t.hotel_id desc limit 1",
-                        {name});
+    const auto id = call.database.cell(
+        "select b.id from company_base b join company_type t on t.company_id = b.id where b.name = ? "
+        "and t.sta <> 'X' order by t.hotel_id desc limit 1",
+        {name});
     if (id.isNull())
         return {};
     const auto profile = *loadCompany(call, id.toDouble());
@@ -201,12 +201,12 @@ QVariant findCompanyByName(Call &call, const QString &name)
 template <class Type>
 void copyHotelGroupProfile(Call &call, const QString &condition, Num id)
 {
-    if (call.store.first<Type>(condition + " and hotel_id = ?", {id.orZero(), hotelId}))
+    if (call.database.first<Type>(condition + " and hotel_id = ?", {id.orZero(), hotelId}))
         return;
-    if (auto type = call.store.first<Type>(condition + " and hotel_id = 0", {id.orZero()})) {
+    if (auto type = call.database.first<Type>(condition + " and hotel_id = 0", {id.orZero()})) {
         type->id = 0;
         type->hotelId = hotelId;
-        call.store.save(*type);
+        call.database.save(*type);
     }
 }
 
@@ -252,12 +252,12 @@ Methods profileCallHandlers()
 
         {"commonFacadeService.loadData",
          [](Call &call, const Contact &searchCriteria) {
-             return call.store.first<Contact>("id = ?", {searchCriteria.id.orZero()});
+             return call.database.first<Contact>("id = ?", {searchCriteria.id.orZero()});
          }},
-        {"commonFacadeService.saveData", [](Call &call, Contact contact) { call.store.save(contact); }},
+        {"commonFacadeService.saveData", [](Call &call, Contact contact) { call.database.save(contact); }},
         {"commonFacadeService.deleteData",
          [](Call &call, const Contact &contact) {
-             call.store.run("delete from contact where id = ?", {contact.id.orZero()});
+             call.database.run("delete from contact where id = ?", {contact.id.orZero()});
          }},
     };
 }

@@ -7,26 +7,26 @@
 
 namespace {
 
-constexpr auto receivableQuery = "select * from receivable where ";
+constexpr auto selectReceivablesSql = "select * from receivable where ";
 
 double postReceivableEntry(Call &call, ArAccount entry)
 {
     entry.number =
-        call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
+        call.database.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
             .toString();
     entry.bizDate = call.hotel.businessDate();
     entry.cashier = QString::number(call.session->shift);
     entry.auditTag = "0";
     if (entry.moduCode.isEmpty())
         entry.moduCode = "22";
-    call.store.save(entry);
+    call.database.save(entry);
     return entry.id.toDouble();
 }
 
-ArAccount newEntryForCode(Call &call, const QString &code)
+ArAccount createReceivableEntry(Call &call, const QString &code)
 {
     return toRecord<ArAccount>(
-        call.store
+        call.database
             .rowsWithFieldNames("select code as ta_code, descript as ta_descript, descript_en as "
                                 "ta_descript_en, arrange_code as arrage_code from code_transaction where "
                                 "code = ?",
@@ -34,7 +34,7 @@ ArAccount newEntryForCode(Call &call, const QString &code)
             .value(0));
 }
 
-double postEntry(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
+double postToOpenReceivable(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
 {
     requireOpenReceivable(call, account, entry.taCode);
     entry.accnt = account;
@@ -46,40 +46,40 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
 {
     if (phoneCode.endsWith("13"))
         throw CallRejected{call.localized("余额不足", "The payer's account has no money")};
-    return postEntry(call, entry.accnt, {}, {}, entry);
+    return postToOpenReceivable(call, entry.accnt, {}, {}, entry);
 }
 
 // Posts a payment or refund that the payment channel completed, but that is missing on all accounts.
-void postLoggedScan(Call &call, const QVariant &scan, bool isRefund)
+void postLoggedPhonePayment(Call &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
-    auto entry = newEntryForCode(call, paymentCodeOfScan(call, scan));
+    auto entry = createReceivableEntry(call, phonePaymentCode(call, scan));
     entry.accnt = value(scan, "masterId").toString();
     entry.pay = (isRefund ? -amount : amount).toString();
     entry.taRemark = value(scan, "hotelOutId").toString();
     entry.genDate = value(scan, "createDatetime").toDateTime();
     postReceivableEntry(call, entry);
-    call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
+    call.database.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
-QVariantList findUnpostedScans(Call &call, const char *kind, const char *field, double id)
+QVariantList findUnpostedPhonePayments(Call &call, const char *kind, const char *field, double id)
 {
-    return call.store.rowsWithFieldNames(
+    return call.database.rowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
                        "log_type = ? and %1 = ?")
             .arg(field),
         {kind, id});
 }
 
-ArAccount requireEntry(Call &call, const QString &id)
+ArAccount requireReceivableEntry(Call &call, const QString &id)
 {
-    const auto entry = call.store.first<ArAccount>("id = ?", {id.toLongLong()});
+    const auto entry = call.database.first<ArAccount>("id = ?", {id.toLongLong()});
     return entry ? *entry : throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
 }
 
-void auditEntry(Call &call, const QString &id, const QString &remark)
+void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
 {
-    auto entry = requireEntry(call, id);
+    auto entry = requireReceivableEntry(call, id);
     if (entry.isAudited())
         return;
     entry.auditTag = "1";
@@ -87,7 +87,7 @@ void auditEntry(Call &call, const QString &id, const QString &remark)
     entry.auditDatetime = QDateTime::currentDateTime();
     if (!remark.isEmpty())
         entry.taRemark = remark;
-    call.store.save(entry);
+    call.database.save(entry);
 }
 
 void moveEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
@@ -95,7 +95,7 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
     requireOpenReceivable(call, account);
     QList<ArAccount> movedEntries;
     for (const auto &id : entries) {
-        movedEntries << requireEntry(call, id.toString());
+        movedEntries << requireReceivableEntry(call, id.toString());
         if (!movedEntries.last().isAudited() || movedEntries.last().charge9.toDouble() != 0 ||
             movedEntries.last().pay9.toDouble() != 0)
             throw CallRejected{call.localized("未审核或已核销的账目不能转账：",
@@ -106,15 +106,15 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
         if (entry.accnt == account)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
         // Transferring a guest's bill changes its debtor, so that a reversal on the folio reaches the right account.
-        call.store.run("update account set card_no = ? where id = ? and card_no = ?",
-                       {"CAR" + account, entry.inumber.toLongLong(), "CAR" + entry.accnt});
+        call.database.run("update account set card_no = ? where id = ? and card_no = ?",
+                          {"CAR" + account, entry.inumber.toLongLong(), "CAR" + entry.accnt});
         entry.transFlag = "FM";
         entry.accnt = account;
         entry.number =
-            call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
+            call.database.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
                 .toString();
         entry.taRemark = appendRemark(entry.taRemark, remark);
-        call.store.save(entry);
+        call.database.save(entry);
     }
 }
 
@@ -123,8 +123,8 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 {
     const auto account = pair.accnt.toString();
     for (const auto &[number, change] : {std::pair(pair.number, amount), {pair.inumber, -amount}}) {
-        auto entry =
-            call.store.first<ArAccount>("accnt = ? and number = ?", {account, number.toString()}).value_or(ArAccount());
+        auto entry = call.database.first<ArAccount>("accnt = ? and number = ?", {account, number.toString()})
+                         .value_or(ArAccount());
         if (entry.isNew())
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
@@ -140,33 +140,34 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
                             (entry.chargedAmount() + entry.paidAmount()).toString()}
                     .join(' ')
                     .simplified()};
-        call.store.save(entry);
+        call.database.save(entry);
     }
 }
 
 double writeOff(Call &call, const QVariantList &pairs)
 {
-    const auto closeId = call.store.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
-    call.store.runAll("savepoint apply");
+    const auto closeId =
+        call.database.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
+    call.database.runAll("savepoint apply");
     try {
         for (const auto &row : pairs) {
             auto pair = toRecord<ArApplyDetailDto>(row);
             changeOpenAmounts(call, pair, pair.charge.toDouble());
             pair.closeId = closeId;
             pair.bizDate = call.hotel.businessDate();
-            call.store.upsert("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
+            call.database.upsert("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
         }
     } catch (...) {
-        call.store.runAll("rollback to apply; release apply");
+        call.database.runAll("rollback to apply; release apply");
         throw;
     }
-    call.store.runAll("release apply");
+    call.database.runAll("release apply");
     return closeId;
 }
 
 QList<ArApplyDetailDto> findMatchedPairs(Call &call, const QString &account, double closeId)
 {
-    return call.store.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
+    return call.database.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
 }
 
 void undoWriteOff(Call &call, const QString &account, double closeId)
@@ -177,16 +178,16 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
     for (const auto &pair : pairs)
         changeOpenAmounts(call, pair, -Money(pair.charge.toDouble()));
     // The write-off is detached from its account but stays stored, so that its number isn't used again.
-    call.store.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
-                   {account.toLongLong(), closeId});
+    call.database.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
+                      {account.toLongLong(), closeId});
 }
 
 void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
 {
-    const auto saved = call.store.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
+    const auto saved = call.database.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
     if (id > 0 && saved.isNew())
         throw CallRejected{call.localized("没有这个账户", "There is no such account")};
-    const auto savedName = call.store.cell("select name from ar_master_guest where id = ?", {id}).toString();
+    const auto savedName = call.database.cell("select name from ar_master_guest where id = ?", {id}).toString();
     // Each save sends the whole account. The fields that only postings may change keep their stored values.
     auto row = toMap(QVariant::fromValue(account));
     if (id > 0) {
@@ -195,17 +196,17 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
             row[field] = value(QVariant::fromValue(saved), field);
         row["id"] = id;
     }
-    const auto accountId = call.store.upsert("ar_master", row);
-    call.store.run("insert or ignore into ar_master_guest(id) values (?)", {accountId});
+    const auto accountId = call.database.upsert("ar_master", row);
+    call.database.run("insert or ignore into ar_master_guest(id) values (?)", {accountId});
     guest.id = double(accountId);
     guest.name = name;
     if (guest.name2.isEmpty())
-        guest.name2 = call.store
+        guest.name2 = call.database
                           .cell("select name2 from ar_master_guest where id = ?1 and name = ?2 union all select name2 "
                                 "from company_base where name = ?2 limit 1",
                                 {accountId, name})
                           .toString();
-    call.store.save(guest);
+    call.database.save(guest);
     logChange(call, {"AR_MASTER", accountId}, "名称", "Name", savedName, name);
     logChange(call, {"AR_MASTER", accountId}, "等级", "Level", saved.limitType, account.limitType);
     logChange(call, {"AR_MASTER", accountId}, "付款码", "Payment", saved.payCode, account.payCode);
@@ -215,28 +216,28 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
 
 void requireOpenReceivable(Call &call, const QString &account, const QString &taCode)
 {
-    const auto sta = call.store.cell("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
+    const auto sta = call.database.cell("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
     if (sta != "I")
         throw CallRejected{
             sta.isEmpty() ? call.localized("没有这个应收账户：", "There is no such AR account: ") + account
                           : call.localized("应收账户已停用，不能入账：", "This AR account is inactive: ") + account};
     const auto allowed =
-        call.store.cell("select ta_codes from ar_account_sub where accnt = ?", {account}).toString().split(',');
+        call.database.cell("select ta_codes from ar_account_sub where accnt = ?", {account}).toString().split(',');
     const bool isCharge = !taCode.isEmpty() && taCode < "9";
     if (isCharge && !allowed.contains("*") && !allowed.contains(taCode))
         throw CallRejected{call.localized("该账户不允许入账：", "This account doesn't take ") + taCode};
 }
 
-void addToReceivable(Call &call, const QString &account, double line)
+void postFolioLineToReceivable(Call &call, const QString &account, double line)
 {
     const auto folioLine =
-        call.store
+        call.database
             .rowsWithFieldNames("select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
                                 "a.id = ?",
                                 {line})
             .value(0);
     const auto fieldText = [&](const char *field) { return valueToText(value(folioLine, field)); };
-    auto entry = newEntryForCode(call, "3900");
+    auto entry = createReceivableEntry(call, "3900");
     entry.accnt = account;
     entry.moduCode = "02";
     entry.actTag = "P";
@@ -257,15 +258,15 @@ Methods receivableCallHandlers()
         {"arAccountFacadeService.findArByArid",
          [](Call &call, const QString &account, const QString &link) {
              return account == "0"
-                        ? call.store.rowsWithFieldNames(receivableQuery + QStringLiteral("link_id = ? order by id"),
-                                                        {link})
-                        : call.store.rowsWithFieldNames(receivableQuery + QStringLiteral("id = ?"), {account});
+                        ? call.database.rowsWithFieldNames(
+                              selectReceivablesSql + QStringLiteral("link_id = ? order by id"), {link})
+                        : call.database.rowsWithFieldNames(selectReceivablesSql + QStringLiteral("id = ?"), {account});
          }},
         {"arAccountFacadeService.findArAccountInfo", rows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
          [](Call &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
              saveReceivable(call, 0, account, guest, name);
-             return call.store.cell("select max(id) from ar_master").toString();
+             return call.database.cell("select max(id) from ar_master").toString();
          }},
         {"arAccountFacadeService.updateAraccount",
          [](Call &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
@@ -282,18 +283,18 @@ Methods receivableCallHandlers()
                 "id from ar_master where id in (?1, ?2) or link_id in known)")},
         {"arAccountFacadeService.removeParty",
          [](Call &call, const QString &account) {
-             const auto linkId = call.store.cell("select link_id from ar_master where id = ?", {account});
-             call.store.run("update ar_master set link_id = 0 where id = ?", {account});
-             updateLinkIds(call, "ar_master", "true", linkId);
+             const auto linkId = call.database.cell("select link_id from ar_master where id = ?", {account});
+             call.database.run("update ar_master set link_id = 0 where id = ?", {account});
+             updateRemainingLinkIds(call, "ar_master", "true", linkId);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
          [](Call &call, const QString &account) {
-             return call.store.find<ArAccount>("accnt = ? order by gen_date, id", {account});
+             return call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
          }},
         {"arAccountFacadeService.findArAccountByAccntEffective",
          [](Call &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
-             auto entries = call.store.find<ArAccount>("accnt = ? order by gen_date, id", {account});
+             auto entries = call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
              if (openOnly)
                  entries.removeIf([](const ArAccount &entry) { return entry.openAmount() == Money(0); });
              return entries;
@@ -314,10 +315,10 @@ Methods receivableCallHandlers()
               "d.descript, d.descript_en, d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code in "
               "(select code from code_transaction where cat_posting = 'TA') order by 1")},
         {"arAccountFacadeService.updateArAccountTa", change("update ar_account set ta_remark = ?3 where id = ?1")},
-        {"arAccountFacadeService.addaccount", postEntry},
+        {"arAccountFacadeService.addaccount", postToOpenReceivable},
         {"arAccountFacadeService.auditArAccount",
          [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
-            const QString &remark) { auditEntry(call, entry, remark); }},
+            const QString &remark) { auditReceivableEntry(call, entry, remark); }},
         {"arAccountFacadeService.updateArDetailById", moveEntries},
 
         {"arAccountFacadeService.updateOutAmount", writeOff},
@@ -328,19 +329,20 @@ Methods receivableCallHandlers()
              "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
          [](Call &call, const ArApplyDetailDto &searchCriteria) {
-             return call.store.rowsWithFieldNames(
+             return call.database.rowsWithFieldNames(
                  "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
                  "in (number, inumber)) order by close_id desc, id",
                  {searchCriteria.accnt.toId(), searchCriteria.closeId.orZero(), searchCriteria.number.orZero()});
          }},
         {"arFacadeService.updateApplyBack", undoWriteOff},
 
-        {"arFacadeService.updateShenhePos", [](Call &call, const QString &entry) { auditEntry(call, entry, {}); }},
+        {"arFacadeService.updateShenhePos",
+         [](Call &call, const QString &entry) { auditReceivableEntry(call, entry, {}); }},
         {"arFacadeService.updateClearAr",
          [](Call &call, const QString &account) {
-             if (call.store.cell("select balance from receivable where id = ?", {account}).toDouble() != 0)
+             if (call.database.cell("select balance from receivable where id = ?", {account}).toDouble() != 0)
                  throw CallRejected{call.localized("账户尚有余额，不能关闭", "Something is still owed")};
-             call.store.run("update ar_master set sta = 'O' where id = ?", {account});
+             call.database.run("update ar_master set sta = 'O' where id = ?", {account});
              logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
          }},
         // Recalculates the amounts written off from the pairs of charges and payments. A reversed charge covers others
@@ -356,15 +358,15 @@ Methods receivableCallHandlers()
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
          [](Call &call, const QVariant &, const QVariant &, double account) {
-             for (const auto &scan : findUnpostedScans(call, "NOT_IN_PMS", "master_id", account))
-                 postLoggedScan(call, scan, false);
+             for (const auto &scan : findUnpostedPhonePayments(call, "NOT_IN_PMS", "master_id", account))
+                 postLoggedPhonePayment(call, scan, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double entry) {
-             for (const auto &scan : findUnpostedScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
-                 postLoggedScan(call, scan, true);
+             for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
+                 postLoggedPhonePayment(call, scan, true);
              return QVariantMap{{"status", "SUCCESS"}};
          }},
 
@@ -373,7 +375,7 @@ Methods receivableCallHandlers()
               "amount from receivable order by id")},
         {"superSystemFacadeService.getGrpAccount",
          [](Call &call, const QVariant &, const QVariant &, double account) {
-             return call.store.rows(
+             return call.database.rows(
                  "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, coalesce(charge, "
                  "0) + coalesce(charge0, 0) as charge, charge9, coalesce(pay, 0) + coalesce(pay0, 0) "
                  "as pay, pay9, open as balance9, ta_no, ta_remark, trans_accnt, create_user, "

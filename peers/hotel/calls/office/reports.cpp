@@ -25,7 +25,7 @@ struct ReportColumn : PageLayout::Column
     }
 };
 
-QStringList parseArguments(const QString &statement)
+QStringList parseStatementArguments(const QString &statement)
 {
     auto arguments = StringHelper::between(statement, u'(', u')').split(u',');
     for (auto &argument : arguments)
@@ -179,30 +179,30 @@ QString requireEditableTable(Call &call, const QVariant &record)
 {
     const auto table = findReportTableName(record);
     if (table == u"report_center" &&
-        call.store.cell("select is_sys from report_center where id = ?", {value(record, "id")}) == QVariant("T"))
+        call.database.cell("select is_sys from report_center where id = ?", {value(record, "id")}) == QVariant("T"))
         throw CallRejected{call.localized("系统报表不能修改", "System reports can't be modified")};
     return table;
 }
 
-void saveReport(Call &call, const QVariant &record)
+void saveReportDefinition(Call &call, const QVariant &record)
 {
-    call.store.upsert(requireEditableTable(call, record), toMap(record));
+    call.database.upsert(requireEditableTable(call, record), toMap(record));
 }
 
-void deleteReport(Call &call, const QVariant &record)
+void deleteReportDefinition(Call &call, const QVariant &record)
 {
-    call.store.run("delete from " + requireEditableTable(call, record) + " where id = ?", {value(record, "id")});
+    call.database.run("delete from " + requireEditableTable(call, record) + " where id = ?", {value(record, "id")});
 }
 
-std::optional<ReportCenter> findDefinition(Call &call, const QString &condition, const QVariant &key)
+std::optional<ReportCenter> findReportDefinition(Call &call, const QString &condition, const QVariant &key)
 {
-    return call.store.first<ReportCenter>(condition, {key});
+    return call.database.first<ReportCenter>(condition, {key});
 }
 
-Method reportDefinitionHandler(const char *list)
+Method createReportDefinitionHandler(const char *list)
 {
     return [list = QString::fromLatin1(list)](Call &call, double entry) {
-        return findDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
+        return findReportDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
     };
 }
 
@@ -237,16 +237,16 @@ QByteArray reportDefinitionsSql()
 
 ReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters)
 {
-    const auto report = findDefinition(call, "code = ?", code);
+    const auto report = findReportDefinition(call, "code = ?", code);
     if (!report)
         throw CallRejected{call.localized("没有这个报表：", "There is no report ") + code};
-    const bool isScript = ReportUtil::isSimpleScript(report->repDefine);
+    const bool isScript = ReportUtil::isScriptDefinition(report->repDefine);
     const auto prompts = isScript ? ReportUtil::getParametersForSimpleScript(report->repDefine)
                                   : ReportUtil::getParameters(report->repDefine).value_or(ReportParams());
     const auto statements = isScript ? ReportUtil::scriptStatements(report->repDefine)
                                      : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
 
-    PageLayout paper(*call.store.first<Hotel>("id = ?", {hotelId}));
+    PageLayout paper(*call.database.first<Hotel>("id = ?", {hotelId}));
     paper.addTitle(report->descript, report->descriptEn);
     QList<std::pair<QString, QString>> parameterTexts;
     static const QHash<QString, QString> periods{{"D", "本日 Day"}, {"M", "本月 Month until then"}};
@@ -259,7 +259,7 @@ ReportPages createReportPages(Call &call, const QString &code, const QVariantMap
         if (!text.isEmpty() && text != u"*")
             parameterTexts << std::pair(prompt.label, text);
     }
-    const auto user = call.store.cell("select name from user where code = ?", {call.session->userCode}).toString();
+    const auto user = call.database.cell("select name from user where code = ?", {call.session->userCode}).toString();
     paper.addFields(parameterTexts +
                     QList<std::pair<QString, QString>>{
                         {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
@@ -271,12 +271,13 @@ ReportPages createReportPages(Call &call, const QString &code, const QVariantMap
         if (statement.startsWith("column")) {
             if (std::exchange(isUsed, false))
                 columns.clear();
-            const auto words = parseArguments(statement);
+            const auto words = parseStatementArguments(statement);
             const auto kind = words.value(2);
             columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
                                     kind};
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
-            addReportTable(paper, columns, call.store.clientQueryValues(bindParameters(call, statement, parameters)));
+            addReportTable(paper, columns,
+                           call.database.clientQueryValues(bindParameters(call, statement, parameters)));
             isUsed = true;
         }
     }
@@ -296,7 +297,7 @@ void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 // Returns the guest ledger of a day, or of its month up to that day. Fields that the client doesn't print stay empty.
 static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
 {
-    const auto figures = call.store.rows(
+    const auto figures = call.database.rows(
         "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
         "charge, "
         "0)) as A1, total(iif(day >= first and arrange_code between '20' and '29', charge, 0)) as A2, total(iif(day >= "
@@ -312,18 +313,19 @@ static JieDaiDto createGuestLedger(Call &call, const QString &date, const QStrin
 
 Methods reportCallHandlers()
 {
-    const Method save = saveReport, remove = deleteReport;
+    const Method save = saveReportDefinition, remove = deleteReportDefinition;
     return {
         {"reportFacadeService.getReportCategoryList",
-         [](Call &call) { return call.store.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
+         [](Call &call) { return call.database.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
         {"reportFacadeService.getReportCenterByCode",
-         [](Call &call, const QString &code) { return findDefinition(call, "code = ?", code); }},
-        {"reportFacadeService.getReportCenterByMyReportId", reportDefinitionHandler("report_my")},
-        {"reportFacadeService.getReportCenterByReportAuditId", reportDefinitionHandler("report_audit")},
-        {"reportFacadeService.getReportCenterByExpressReportId", reportDefinitionHandler("report_express_define")},
+         [](Call &call, const QString &code) { return findReportDefinition(call, "code = ?", code); }},
+        {"reportFacadeService.getReportCenterByMyReportId", createReportDefinitionHandler("report_my")},
+        {"reportFacadeService.getReportCenterByReportAuditId", createReportDefinitionHandler("report_audit")},
+        {"reportFacadeService.getReportCenterByExpressReportId",
+         createReportDefinitionHandler("report_express_define")},
         {"reportFacadeService.loadData",
          [](Call &call, const ReportCenter &searchCriteria) {
-             return findDefinition(call, "id = ?", searchCriteria.id.orZero());
+             return findReportDefinition(call, "id = ?", searchCriteria.id.orZero());
          }},
         {"reportFacadeService.saveData", save},
         {"reportFacadeService.updateData", save},
@@ -335,7 +337,7 @@ Methods reportCallHandlers()
         // Receptionists may not open the manager's reports.
         {"superUserAuthFacadeService.findUserAuthReport",
          [](Call &call, const ReportCenter &report) {
-             const auto job = call.store.cell("select job from user where code = ?", {call.session->userCode});
+             const auto job = call.database.cell("select job from user where code = ?", {call.session->userCode});
              if (report.repCategory == u"MANAGER" && job == QVariant("RECEPT"))
                  throw CallRejected{
                      call.localized("您没有权限查看报表：", "You don't have permission for this report: ") +
@@ -344,7 +346,7 @@ Methods reportCallHandlers()
         {"auditFacadeService.updateGetJieDaiDto", createGuestLedger},
         {"repAuditFacadeService.listReport",
          [](Call &call, const RepAudit &searchCriteria) {
-             return call.store.find<RepAudit>(
+             return call.database.find<RepAudit>(
                  "date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
                  "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
                  {searchCriteria.bizDate, searchCriteria.repAudit, searchCriteria.repCode});
@@ -352,7 +354,7 @@ Methods reportCallHandlers()
         {"repAuditFacadeService.updateRepAuditByIds",
          [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
             const QString &remark) {
-             call.store.run(
+             call.database.run(
                  "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "
                  "now() where instr(?, ',' || id || ',')",
                  {decision, remark, call.session->userCode, ',' + ids});

@@ -6,29 +6,29 @@ namespace {
 
 std::optional<SalesManDto> findSalesPerson(Call &call, const QString &code, const QVariant &, double hotel)
 {
-    const auto person = call.store.first<SalesMan>("code = ?", {code});
+    const auto person = call.database.first<SalesMan>("code = ?", {code});
     if (!person)
         return {};
     SalesManDto result;
     result.salesman = *person;
-    result.salesmanBusiness = call.store.first<SalesManBusiness>("sales_man = ? and hotel_id = ?", {code, hotel})
+    result.salesmanBusiness = call.database.first<SalesManBusiness>("sales_man = ? and hotel_id = ?", {code, hotel})
                                   .value_or(SalesManBusiness());
     return result;
 }
 
 void saveSalesPerson(Call &call, SalesManDto person)
 {
-    if (person.salesman.isNew() && call.store.first<SalesMan>("code = ? collate nocase", {person.salesman.code}))
+    if (person.salesman.isNew() && call.database.first<SalesMan>("code = ? collate nocase", {person.salesman.code}))
         throw CallRejected{call.localized("代码已存在", "This code already exists")};
     person.salesmanBusiness.salesMan = person.salesman.code;
-    call.store.save(person.salesman);
-    call.store.save(person.salesmanBusiness);
+    call.database.save(person.salesman);
+    call.database.save(person.salesmanBusiness);
 }
 
-Method salesPersonStatusHandler(const char *sta)
+Method createSalesPersonStatusHandler(const char *sta)
 {
     return [sta](Call &call, const SalesManDto &person) {
-        call.store.run(
+        call.database.run(
             "update sales_man_business set sta = ?, modify_user = ?, modify_datetime = now() where sales_man = "
             "? and hotel_id = ?",
             {sta, call.session->userCode, person.salesman.code, hotelId});
@@ -38,10 +38,10 @@ Method salesPersonStatusHandler(const char *sta)
 void saveSalesGroup(Call &call, SalesGroup group)
 {
     const auto existing =
-        call.store.first<SalesGroup>("code = ? collate nocase and id <> ?", {group.code, group.id.orZero()});
+        call.database.first<SalesGroup>("code = ? collate nocase and id <> ?", {group.code, group.id.orZero()});
     if (existing)
         throw CallRejected{call.localized("代码已存在", "This code already exists")};
-    call.store.save(group);
+    call.database.save(group);
 }
 
 } // namespace
@@ -54,28 +54,28 @@ Methods salesPeopleCallHandlers()
         {"superSalesManFacadeService.updateSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateExpandSalesmanBusiness",
          [](Call &call, const QVariant &, double hotel, const QString &code) {
-             call.store.run(
+             call.database.run(
                  "insert into sales_man_business(hotel_group_id, hotel_id, sales_man, sta, dept, sales_group) "
                  "select hotel_group_id, ?1, sales_man, 'I', dept, sales_group from sales_man_business where "
                  "sales_man = ?2 and not exists (select 1 from sales_man_business where sales_man = ?2 and "
                  "hotel_id = ?1) limit 1",
                  {hotel, code});
          }},
-        {"superSalesManFacadeService.updateSalesManStop", salesPersonStatusHandler("O")},
-        {"superSalesManFacadeService.updateSalesManRecovery", salesPersonStatusHandler("I")},
+        {"superSalesManFacadeService.updateSalesManStop", createSalesPersonStatusHandler("O")},
+        {"superSalesManFacadeService.updateSalesManRecovery", createSalesPersonStatusHandler("I")},
         {"superSalesManFacadeService.findSalesGroupByCode",
-         [](Call &call, const QString &code) { return call.store.first<SalesGroup>("code = ?", {code}); }},
+         [](Call &call, const QString &code) { return call.database.first<SalesGroup>("code = ?", {code}); }},
         {"superSalesManFacadeService.saveSalesGroup", saveSalesGroup},
         {"superSalesManFacadeService.updateSalesGroup", saveSalesGroup},
         {"superSalesManFacadeService.deleteSalesGroupByCode",
          [](Call &call, const QString &code) {
-             if (call.store
+             if (call.database
                      .cell("select 1 from sales_man_business where sales_group = ?1 union all select 1 from "
                            "sales_group where parent_code = ?1",
                            {code})
                      .toBool())
                  throw CallRejected{call.localized("该销售组仍在使用", "This group is still in use")};
-             call.store.run("delete from sales_group where code = ?", {code});
+             call.database.run("delete from sales_group where code = ?", {code});
          }},
     };
 }

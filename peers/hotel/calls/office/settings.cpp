@@ -10,7 +10,7 @@ static void saveRow(Call &call, const char *table, const QVariant &record)
     auto row = toMap(record);
     if (!(row["id"].toDouble() > 0))
         row.remove("id");
-    call.store.upsert(table, row);
+    call.database.upsert(table, row);
 }
 
 Methods settingCallHandlers()
@@ -23,7 +23,7 @@ Methods settingCallHandlers()
         {"billFacadeService.updateData", savePrinter},
         {"billFacadeService.deleteData",
          [](Call &call, const BillPrinter &printer) {
-             call.store.run("delete from bill_printer where id = ?", {printer.id.toDouble()});
+             call.database.run("delete from bill_printer where id = ?", {printer.id.toDouble()});
          }},
         {"billFacadeService.updateBillSceneLink",
          [](Call &call, const BillSceneLink &link) { saveRow(call, "bill_scene_link", QVariant::fromValue(link)); }},
@@ -33,7 +33,7 @@ Methods settingCallHandlers()
          [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
         {"superLangFacadeService.getThreadString",
          [](Call &call, const QString &text) {
-             const auto texts = call.store.rows("select * from lang where zh_cn = ? order by id desc", {text});
+             const auto texts = call.database.rows("select * from lang where zh_cn = ? order by id desc", {text});
              return value(texts.value(0), call.locale.toLower().toLatin1()).toString();
          }},
         {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](Call &) {}},

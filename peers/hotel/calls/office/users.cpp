@@ -9,7 +9,7 @@ namespace {
 // too. The server checks this even if the client hides the action.
 void requireRight(Call &call, const char *right, bool isRightToAddEnough = false)
 {
-    const auto rights = rightCodesOf(call.store, call.session->userCode).split(u',');
+    const auto rights = rightCodesOf(call.database, call.session->userCode).split(u',');
     if (!rights.contains(QLatin1String(right)) &&
         !(isRightToAddEnough && rights.contains(QLatin1String("auth!user!add"))))
         throw CallRejected{call.localized("您没有权限修改用户", "You may not change users")};
@@ -18,14 +18,14 @@ void requireRight(Call &call, const char *right, bool isRightToAddEnough = false
 User saveUser(Call &call, User user)
 {
     const bool isNew = !(user.id > 0);
-    const auto savedUser = call.store.first<User>("id = ?", {user.id.orZero()});
+    const auto savedUser = call.database.first<User>("id = ?", {user.id.orZero()});
     const bool changesStatus = savedUser && savedUser->isHalt != user.isHalt;
     requireRight(call, isNew ? "auth!user!add" : changesStatus ? "auth!user!del" : "auth!user!edit");
     if (user.code.isEmpty() || user.name.isEmpty())
         throw CallRejected{call.localized("请输入用户代码和姓名", "A user needs a code and a name")};
-    if (call.store.first<User>("code = ? collate nocase and id <> ?", {user.code, user.id.orZero()}))
+    if (call.database.first<User>("code = ? collate nocase and id <> ?", {user.code, user.id.orZero()}))
         throw CallRejected{call.localized("用户代码 %1 已存在", "There is a user %1 already").arg(user.code)};
-    call.store.save(user);
+    call.database.save(user);
     if (isNew)
         call.hotel.setPassword(user.code, defaultPassword);
     return user;
@@ -35,20 +35,20 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
                  const QStringList &removed)
 {
     // The right to add users includes assigning the first roles of a new user.
-    const auto roleCount = call.store.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
+    const auto roleCount = call.database.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
     requireRight(call, "auth!user!edit", roleCount.toInt() == 0);
     for (const auto &role : added)
-        call.store.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
+        call.database.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
     for (const auto &role : removed)
-        call.store.run("delete from user_role_link where user_id = ? and role_id = ?", {user.toInt(), role.toInt()});
+        call.database.run("delete from user_role_link where user_id = ? and role_id = ?", {user.toInt(), role.toInt()});
 }
 
-QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &, Num user)
+QList<UserAuthAllowDto> listAllRightsForUser(Call &call, const QVariant &, const QVariant &, Num user)
 {
-    const auto code = call.store.cell("select code from user where id = ?", {user.toDouble()}).toString();
-    const auto userRights = rightCodesOf(call.store, code).split(u',');
+    const auto code = call.database.cell("select code from user where id = ?", {user.toDouble()}).toString();
+    const auto userRights = rightCodesOf(call.database, code).split(u',');
     QList<UserAuthAllowDto> rights;
-    for (const auto &right : call.store.find<UserAuth>("is_halt = 'F' order by id")) {
+    for (const auto &right : call.database.find<UserAuth>("is_halt = 'F' order by id")) {
         auto &entry = rights.emplaceBack();
         entry.userAuth = right;
         entry.isAllow = userRights.contains(right.code);
@@ -58,13 +58,13 @@ QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &
 
 // Saves a record in a table that has only one row for each user.
 template <class T>
-void saveUserDetail(Call &call, T record)
+void saveRecordOfUser(Call &call, T record)
 {
-    const auto existing = call.store.first<T>("user_id = ?", {record.userId.toDouble()});
+    const auto existing = call.database.first<T>("user_id = ?", {record.userId.toDouble()});
     requireRight(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !existing);
     auto row = toMap(QVariant::fromValue(record));
     existing ? void(row["id"] = existing->id.toDouble()) : void(row.remove("id"));
-    call.store.upsert(columnName(RecordType::of<T>().name), row);
+    call.database.upsert(columnName(RecordType::of<T>().name), row);
 }
 
 } // namespace
@@ -73,29 +73,29 @@ Methods userCallHandlers()
 {
     return {
         {"superFUserAuthFacadeService.listUserFromGroup",
-         [](Call &call) { return call.store.find<User>("1 order by code"); }},
+         [](Call &call) { return call.database.find<User>("1 order by code"); }},
         {"superFUserAuthFacadeService.listUser",
-         [](Call &call) { return call.store.find<User>("hotel_id = ? order by code", {hotelId}); }},
-        {"superFUserAuthFacadeService.listUserRole", [](Call &call) { return call.store.find<UserRole>(); }},
-        {"superFUserAuthFacadeService.listUserDept", [](Call &call) { return call.store.find<UserDept>(); }},
+         [](Call &call) { return call.database.find<User>("hotel_id = ? order by code", {hotelId}); }},
+        {"superFUserAuthFacadeService.listUserRole", [](Call &call) { return call.database.find<UserRole>(); }},
+        {"superFUserAuthFacadeService.listUserDept", [](Call &call) { return call.database.find<UserDept>(); }},
         {"superFUserAuthFacadeService.listUserRoleByUserId",
          [](Call &call, const QVariant &, const QVariant &, Num user) {
-             return call.store.find<UserRole>("id in (select role_id from user_role_link where user_id = ?)",
-                                              {user.toDouble()});
+             return call.database.find<UserRole>("id in (select role_id from user_role_link where user_id = ?)",
+                                                 {user.toDouble()});
          }},
-        {"superFUserAuthFacadeService.listUserAuthAllowByUserId", allRights},
+        {"superFUserAuthFacadeService.listUserAuthAllowByUserId", listAllRightsForUser},
         {"superFUserAuthFacadeService.saveUser", saveUser},
         {"superFUserAuthFacadeService.updateUser", [](Call &call, const User &user) { saveUser(call, user); }},
         {"superUserAuthFacadeService.saveOrdeleteUserRoleByUserId", changeRoles},
         {"supeUserAuthCacheCustomFacadeService.saveOrUpdateUserAuthCacheCustomByUserId",
-         saveUserDetail<UserAuthCacheCustom>},
+         saveRecordOfUser<UserAuthCacheCustom>},
         {"supeUserAuthCacheCustomFacadeService.deleteUserAuthCacheCustomByUserId",
          [](Call &call, const QVariant &, const QVariant &, Num user) {
              requireRight(call, "auth!user!edit");
-             call.store.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
+             call.database.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
          }},
         {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
          row("select * from user_rate_privilege where user_id = ?3")},
-        {"superUserRatePrivilegeFacadeService.saveOrUpdateByUserId", saveUserDetail<UserRatePrivilege>},
+        {"superUserRatePrivilegeFacadeService.saveOrUpdateByUserId", saveRecordOfUser<UserRatePrivilege>},
     };
 }

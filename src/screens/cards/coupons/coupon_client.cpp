@@ -68,7 +68,7 @@ struct BuyerFields
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
     QString emailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
-    CardChange makeChange(const QString &item, const QDateTime &startedAt, const QVariantMap &fields = {}) const
+    CardChange makeChangeRequest(const QString &item, const QDateTime &startedAt, const QVariantMap &fields = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + emailAddress();
         const auto buyerCondition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
@@ -82,9 +82,9 @@ struct BuyerFields
 };
 
 // Opens the form for selling `item`, which is a coupon or a package of coupons. `lastField` is added below the buyer.
-void openSaleForm(const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
-                  const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
-                  const CompletionHandler &done)
+void openCouponSaleForm(const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
+                        const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
+                        const CompletionHandler &done)
 {
     auto *itemLabel =
         new QLabel(fieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
@@ -107,18 +107,19 @@ void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
         sale.cardNo = buyer.cardBase().cardNo;
         sale.mobile = buyer.phone();
         sale.email = buyer.emailAddress();
-        auto change =
-            buyer.makeChange(coupon.code + QStringLiteral(" × ") + sale.num, startedAt, {{"coupon_code", coupon.code}});
+        auto change = buyer.makeChangeRequest(coupon.code + QStringLiteral(" × ") + sale.num, startedAt,
+                                              {{"coupon_code", coupon.code}});
         change.formValues = formValues;
         change.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
         };
         change(sold, sold);
     };
-    openSaleForm(QVariant::fromValue(coupon), "coupon", buyer,
-                 {"count", "exchange_number_label", countInput,
-                  FieldRules{.check = required("coupon_no_count", [countInput] { return countInput->value() > 0; })}},
-                 sendCouponSale, done);
+    openCouponSaleForm(
+        QVariant::fromValue(coupon), "coupon", buyer,
+        {"count", "exchange_number_label", countInput,
+         FieldRules{.check = required("coupon_no_count", [countInput] { return countInput->value() > 0; })}},
+        sendCouponSale, done);
 }
 
 void openPackageSale(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
@@ -130,7 +131,7 @@ void openPackageSale(const CouponPacks &pack, const QVariantList &details, const
     });
     const auto sendPackageSale = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                                  const CompletionHandler &sold) {
-        auto change = buyer.makeChange(pack.code, startedAt);
+        auto change = buyer.makeChangeRequest(pack.code, startedAt);
         change.formValues = formValues;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
         const auto price = basePriceInput->text().isEmpty() || !hasVariablePrice
@@ -143,7 +144,7 @@ void openPackageSale(const CouponPacks &pack, const QVariantList &details, const
         };
         change(sold, sold);
     };
-    openSaleForm(
+    openCouponSaleForm(
         QVariant::fromValue(pack), "coupon_package", buyer,
         {"base", "coupon_base", basePriceInput,
          FieldRules{.check = required("coupon_no_base", [basePriceInput] { return basePriceInput->value() > 0; }),
@@ -159,7 +160,7 @@ createSaleActions(const std::function<void(const QVariant &row, const Completion
              .isEnabled = &QVariant::isValid,
              .call = fetchAndOpenSale,
              .successMessage = "coupon_sold"},
-            quitAction()};
+            createReturnHomeAction()};
 }
 
 // Lists the coupon types, and the coupons of the selected type that this hotel has sold.
@@ -203,7 +204,7 @@ struct CouponTypeList : ListScreen<>
                          {"sale_card_no", "card_no", 110},
                          {"sale_card_mobile", "mobile_gridColumn", 110},
                          {"sale_card_email", "email", 140},
-                         {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
+                         {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, isoDateFormat}},
              .search = {{"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?"},
                         {"card_no", new QLineEdit, "a.sale_card_no = ?"},
                         {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?"},
@@ -301,66 +302,67 @@ struct CouponUseList : ListScreen<QVariantList>
     {}
 
     explicit CouponUseList(MemberCardInput *card)
-        : ListScreen(
-              {.source =
-                   [card](const ListQuery &query, const ListCallback &answer) {
-                       QStringList conditions{"1=1", query.condition};
-                       if (!card->text().isEmpty())
-                           conditions << bindSqlValues(u"a.sale_card_id = ?",
+        : ListScreen({.source =
+                          [card](const ListQuery &query, const ListCallback &answer) {
+                              QStringList conditions{"1=1", query.condition};
+                              if (!card->text().isEmpty())
+                                  conditions
+                                      << bindSqlValues(u"a.sale_card_id = ?",
                                                        {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
-                       // Lists nothing until the user searches for a coupon number or a buyer, because the hotel has
-                       // too many coupons.
-                       const auto searchCondition = conditions.join(u' ');
-                       if (!searchCondition.contains("a.no =") && !searchCondition.contains("a.sno =") &&
-                           !searchCondition.contains("a.sale_card_"))
-                           return answer(QVariantList());
-                       conditions.removeAll(QString());
-                       FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon", conditions.join(" and "),
-                                                               answer);
-                   },
-               .columns = {{"", "", 34, GridColumn::Select},
-                           {"no", "couponno", 110},
-                           {"coupon_code", "code", 70},
-                           {"coupon_name", "coupon", 150},
-                           choiceColumn("sta", "status", 80, couponStates),
-                           {"sale_card_no", "card_no", 110},
-                           {"sale_card_mobile", "mobile_gridColumn", 110},
-                           {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                           {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
-               .search = searchFields(card),
-               .allowsMultiSelection = true,
-               .startsUnselected = true,
-               .emptyText = "coupon_none_found"},
-              {{.caption = "coupon_use",
-                .icon = "done",
-                .isEnabled = [](const QVariantList &) { return !isOptionOn("coupon", "only_group_Use"); },
-                .permission = "coupon!useCoupon",
-                .refusalReason =
-                    [](const QVariantList &coupons) {
-                        return CouponRules::couponUseError(coupons, DateUtils::serverTime());
-                    },
-                .call = openRedemptionForm,
-                .successMessage = "coupon_use_done"},
-               {.caption = "coupon_take_back",
-                .icon = "undo",
-                .permission = "coupon!cancelCouponUse",
-                .refusalReason = redemptionCancelError,
-                .call = openRedemptionCancelForm,
-                .successMessage = "coupon_back_done"},
-               {.caption = "coupon_all_fields",
-                .icon = "search",
-                .isShown = [card](const QVariantList &) { return isLocked(card); },
-                .permission = "member!couponFuzzy",
-                .allowsSupervisorOverride = true,
-                .call = [this](const QVariantList &, const CompletionHandler &) { searchOnlyByCouponNumber(false); }},
-               quitAction<QVariantList>()})
+                              // Lists nothing until the user searches for a coupon number or a buyer, because the hotel
+                              // has too many coupons.
+                              const auto searchCondition = conditions.join(u' ');
+                              if (!searchCondition.contains("a.no =") && !searchCondition.contains("a.sno =") &&
+                                  !searchCondition.contains("a.sale_card_"))
+                                  return answer(QVariantList());
+                              conditions.removeAll(QString());
+                              FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
+                                                                      conditions.join(" and "), answer);
+                          },
+                      .columns = {{"", "", 34, GridColumn::Select},
+                                  {"no", "couponno", 110},
+                                  {"coupon_code", "code", 70},
+                                  {"coupon_name", "coupon", 150},
+                                  choiceColumn("sta", "status", 80, couponStates),
+                                  {"sale_card_no", "card_no", 110},
+                                  {"sale_card_mobile", "mobile_gridColumn", 110},
+                                  {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                  {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, isoDateFormat}},
+                      .search = searchFields(card),
+                      .allowsMultiSelection = true,
+                      .startsUnselected = true,
+                      .emptyText = "coupon_none_found"},
+                     {{.caption = "coupon_use",
+                       .icon = "done",
+                       .isEnabled = [](const QVariantList &) { return !isOptionOn("coupon", "only_group_Use"); },
+                       .permission = "coupon!useCoupon",
+                       .refusalReason =
+                           [](const QVariantList &coupons) {
+                               return CouponRules::couponUseError(coupons, DateUtils::serverTime());
+                           },
+                       .call = openRedemptionForm,
+                       .successMessage = "coupon_use_done"},
+                      {.caption = "coupon_take_back",
+                       .icon = "undo",
+                       .permission = "coupon!cancelCouponUse",
+                       .refusalReason = redemptionCancelError,
+                       .call = openRedemptionCancelForm,
+                       .successMessage = "coupon_back_done"},
+                      {.caption = "coupon_all_fields",
+                       .icon = "search",
+                       .isShown = [card](const QVariantList &) { return isLocked(card); },
+                       .permission = "member!couponFuzzy",
+                       .allowsSupervisorOverride = true,
+                       .call = [this](const QVariantList &,
+                                      const CompletionHandler &) { restrictSearchToCouponNumber(false); }},
+                      createReturnHomeAction<QVariantList>()})
     {
         card->purpose = "coupon";
     }
 
     void opened() override
     {
-        searchOnlyByCouponNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
+        restrictSearchToCouponNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
         ListScreen::opened();
         list->searchBar->fields->focusFirst();
     }
@@ -380,7 +382,7 @@ struct CouponUseList : ListScreen<QVariantList>
             {"card_no", card, "card", FieldRules{.check = validateCard, .lockReasons = {"number"}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
              FieldRules{.check = validateMobile, .lockReasons = {"number"}}},
-            {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
+            {"code", new SuggestDataInput(CodeListDefinition{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
              FieldRules{.lockReasons = {"number"}}},
             {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
                  return QVariant("I");
@@ -390,7 +392,7 @@ struct CouponUseList : ListScreen<QVariantList>
         return fields;
     }
 
-    void searchOnlyByCouponNumber(bool isRestricted)
+    void restrictSearchToCouponNumber(bool isRestricted)
     {
         list->searchBar->fields->lock("number", isRestricted);
         actions->refresh();
@@ -416,11 +418,11 @@ struct CouponUseList : ListScreen<QVariantList>
         (new FormDialog(
              "coupon_use", QVariantMap(),
              {{{}, "coupon", new QLabel(fieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
-              {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeList{}, serverList("roomType")),
+              {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeListDefinition{}, serverList("roomType")),
                FieldRules{.check = required("coupon_no_rmtype"),
                           .unknownCodeError = "coupon_no_rmtype",
                           .isShown = isRoomNumberRequired}},
-              {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeList{}, serverList("rateCode")),
+              {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeListDefinition{}, serverList("rateCode")),
                FieldRules{.check = required("coupon_no_ratecode"),
                           .unknownCodeError = "coupon_no_ratecode",
                           .isShown = isRoomNumberRequired}},
@@ -432,9 +434,9 @@ struct CouponUseList : ListScreen<QVariantList>
     static QString redemptionCancelError(const QVariantList &coupons)
     {
         const bool isHotelLogin = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
-        return CouponRules::cancelUseError(coupons, {isHotelLogin ? UserManager::getHotelCode() : QString(),
-                                                     DateUtils::serverTime(),
-                                                     UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
+        return CouponRules::couponUseCancellationError(
+            coupons, {isHotelLogin ? UserManager::getHotelCode() : QString(), DateUtils::serverTime(),
+                      UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
     }
 
     static void openRedemptionCancelForm(const QVariantList &coupons, const CompletionHandler &done)

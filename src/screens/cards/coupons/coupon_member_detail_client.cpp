@@ -16,10 +16,10 @@ static QVariant cardLevelText(const QVariant &card)
     return cardLevel.code.isEmpty() ? code : localizedValue(QVariant::fromValue(cardLevel), "descript|descriptEn");
 }
 
-static constexpr CodeList memberCards{
+static constexpr CodeListDefinition memberCardSuggestList{
     .key = "innerCardNo",
     .descript = "cardNo",
-    .match = {"cardNo"},
+    .searchedFields = {"cardNo"},
     .columns = {{{"cardNo", "card_no", 160}, {"cardLevel", "card_level_gridColumn", 90, cardLevelText}}},
     .hidesCode = true};
 
@@ -30,7 +30,7 @@ CouponMemberDetailClient::CouponMemberDetailClient()
 
 ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
 {
-    auto *cardFilterInput = new SuggestDataInput(memberCards, [this](const SuggestCallback &cards) {
+    auto *cardFilterInput = new SuggestDataInput(memberCardSuggestList, [this](const SuggestCallback &cards) {
         CardFacadeService::listCardByMemberId(valueToText(value(selectedMemberCard, "memberId")), cards);
     });
     const auto fetchCoupons = [=, this](const ListQuery &query, const ListCallback &answer) {
@@ -52,10 +52,11 @@ ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
                      {"couponName", "coupon", 220},
                      choiceColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
-                     {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, dayFormat}},
-         .search = {{.caption = "card_no", .field = cardFilterInput, .condition = "card", .searchesOnEdit = true},
-                    {"code", new SuggestDataInput(CodeList{}, serverList("couponCodeHotelList")), "code"},
-                    {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},
+                     {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, isoDateFormat}},
+         .search =
+             {{.caption = "card_no", .field = cardFilterInput, .conditionTemplate = "card", .searchesOnEdit = true},
+              {"code", new SuggestDataInput(CodeListDefinition{}, serverList("couponCodeHotelList")), "code"},
+              {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},
          .loadsWhenOpened = true,
          .pageSize = 50});
 }

@@ -48,7 +48,7 @@ GridColumn createEditableAmountColumn(const char *name, const char *title)
 
 } // namespace
 
-BillEditWnd::BillEditWnd(const BillView &bill)
+BillEditWnd::BillEditWnd(const BillDocument &bill)
     : bill(bill)
     , billLineGrid(new Grid)
     , totalsLabel(new QLabel)
@@ -162,7 +162,7 @@ void BillEditWnd::focusFirst() { headerFields->focusFirst(); }
 void BillEditWnd::saveCorrectedBill()
 {
     setFocus(); // commits the value that is being typed
-    if (focusInvalidField(this))
+    if (focusFirstInvalidField(this))
         return;
     const auto sums = BillCorrection::sumLines(billLineGrid->rows());
     if (sums != originalSums &&
@@ -171,7 +171,7 @@ void BillEditWnd::saveCorrectedBill()
         return;
     }
     auto correctedBill = bill;
-    headerFields->writeTo(correctedBill.parameters);
+    headerFields->writeEditsTo(correctedBill.parameters);
     correctedBill.parameters["charge"] = sums.charge.toString();
     correctedBill.parameters["pay"] = sums.pay.toString();
     BillFacadeService::saveBillEdition(

@@ -20,7 +20,7 @@ const QString unsignedFileName = QStringLiteral("wacom_temp.pdf"),
               signedFileName = QStringLiteral("wacom_temp_preview.pdf");
 constexpr qint64 maxSignatureFileSize = 10'000'000;
 
-QString sharedFolderPath()
+QString signatureFolderPath()
 {
     return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {});
 }
@@ -37,7 +37,7 @@ QByteArray readSignatureImage(const DeviceReply &reply)
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
     const QFileInfo file(reply.field(4));
     const bool isInSharedFolder =
-        !sharedFolderPath().isEmpty() && file.dir().canonicalPath() == QDir(sharedFolderPath()).canonicalPath();
+        !signatureFolderPath().isEmpty() && file.dir().canonicalPath() == QDir(signatureFolderPath()).canonicalPath();
     QFile picture(file.filePath());
     if (!isInSharedFolder || !file.isFile())
         return content;
@@ -61,8 +61,8 @@ ESignatureUtil &ESignatureUtil::getInstance()
 ESignatureUtil::ESignatureUtil()
     : QObject(UserManager::sessionContext())
 {
-    deleteBillFiles(sharedFolderPath()); // deletes files that remained after a crash
-    connect(this, &QObject::destroyed, [path = sharedFolderPath()] { deleteBillFiles(path); });
+    deleteBillFiles(signatureFolderPath()); // deletes files that remained after a crash
+    connect(this, &QObject::destroyed, [path = signatureFolderPath()] { deleteBillFiles(path); });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
@@ -89,7 +89,7 @@ void ESignatureUtil::startSigning(const ReportDocument &newBill, const SignAncho
         billToSign.language = "C";
     signaturePosition = newAnchor;
     isSigning = true;
-    requestContext = std::make_unique<QObject>();
+    signingRequestContext = std::make_unique<QObject>();
     delete padChannel;
     padChannel = new DeviceChannel(
         IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleCapture(reply); },
@@ -102,21 +102,23 @@ void ESignatureUtil::showOnPad(const QString &fileName, const QString &command)
 {
     const auto title = Language::infoAlert();
     const auto saveAndShowPdf = [=, this](const QByteArray &pdf) {
-        const auto path = QDir(sharedFolderPath()).absoluteFilePath(fileName);
+        const auto path = QDir(signatureFolderPath()).absoluteFilePath(fileName);
         if (pdf.isEmpty())
             return endWithError(Language::text("sign_pdf_damaged"), title);
         QSaveFile file(path);
-        if (sharedFolderPath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() ||
+        if (signatureFolderPath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() ||
             !file.commit())
             return endWithError(Language::text("sign_folder_missing"), title);
         isBillOnPad = padChannel->send(IntSocketUtil::wacomSignature(command, DeskDevices::commandOrigin(), path));
         if (!isBillOnPad)
             endWithError({}, {});
     };
-    BillFacadeService::getPdfDataWacom(
-        {}, billToSign.dataId, billToSign.code, billToSign.listMetaCode, billToSign.filterSql, billToSign.parameters,
-        billToSign.language, {requestContext.get(), saveAndShowPdf},
-        {requestContext.get(), [=, this](const Fault &) { endWithError(Language::text("sign_pdf_failed"), title); }});
+    BillFacadeService::getPdfDataWacom({}, billToSign.printedRecordId, billToSign.code, billToSign.listMetaCode,
+                                       billToSign.filterSql, billToSign.parameters, billToSign.language,
+                                       {signingRequestContext.get(), saveAndShowPdf},
+                                       {signingRequestContext.get(), [=, this](const Fault &) {
+                                            endWithError(Language::text("sign_pdf_failed"), title);
+                                        }});
 }
 
 void ESignatureUtil::handleCapture(const DeviceReply &reply)
@@ -124,7 +126,7 @@ void ESignatureUtil::handleCapture(const DeviceReply &reply)
     const bool isWithoutSignature = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
     if (!isSigning || isWithoutSignature)
         return;
-    QFile::remove(sharedFolderPath() + '/' + unsignedFileName);
+    QFile::remove(signatureFolderPath() + '/' + unsignedFileName);
     if (!reply.isSuccess())
         return endWithError(reply.field(2), Language::text("sign_failed"));
     const auto signatureImage = readSignatureImage(reply);
@@ -132,7 +134,7 @@ void ESignatureUtil::handleCapture(const DeviceReply &reply)
         return endWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignedBill = true;
     storeSignature(signatureImage, signaturePosition,
-                   {requestContext.get(), [this](const QString &error, const QString &title) {
+                   {signingRequestContext.get(), [this](const QString &error, const QString &title) {
                         isStoringSignedBill = false;
                         if (!error.isEmpty())
                             return endWithError(error, title);
@@ -150,18 +152,18 @@ void ESignatureUtil::endWithError(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
         TheAlert::show(text, title);
-    QFile::remove(sharedFolderPath() + '/' + unsignedFileName);
+    QFile::remove(signatureFolderPath() + '/' + unsignedFileName);
     if (std::exchange(isSigning, false) && isBillOnPad)
         Q_EMIT signingFailed();
 }
 
 void ESignatureUtil::closePdfView()
 {
-    deleteBillFiles(sharedFolderPath());
+    deleteBillFiles(signatureFolderPath());
     // Doesn't cancel the request that stores the guest's signature.
     if (!isStoringSignedBill) {
         isSigning = false;
-        requestContext.reset();
+        signingRequestContext.reset();
     }
     if (std::exchange(isBillOnPad, false) && padChannel)
         padChannel->send(IntSocketUtil::wacomSignature("30", DeskDevices::commandOrigin()));
@@ -178,11 +180,11 @@ void ESignatureUtil::storeSignedBill()
         QStringList ids;
         for (const auto &stay : stays)
             ids << stay.id.toString();
-        for (const auto &id : ids.size() > 1 ? ids : QStringList{billToSign.dataId})
+        for (const auto &id : ids.size() > 1 ? ids : QStringList{billToSign.printedRecordId})
             BillFacadeService::saveToHardDisk(id, billToSign.code, billToSign.listMetaCode, billToSign.filterSql,
                                               billToSign.parameters, 0, 0, billToSign.language);
     };
     GuestInfoFacadeService::findMasterBaseByLiveId(
-        billToSign.dataId, UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString(),
+        billToSign.printedRecordId, UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString(),
         {this, storeBillForStays}, {this, [storeBillForStays](const Fault &) { storeBillForStays({}); }});
 }

@@ -34,6 +34,6 @@ private:
     SignAnchor signaturePosition;
     QPointer<DeviceChannel> padChannel;
     bool isSigning = false, isStoringSignedBill = false, isBillOnPad = false;
-    QString billType;                        // "register" or "account"
-    std::unique_ptr<QObject> requestContext; // a new signature cancels the requests of the previous one
+    QString billType;                               // "register" or "account"
+    std::unique_ptr<QObject> signingRequestContext; // a new signature cancels the requests of the previous one
 };

@@ -1,7 +1,7 @@
 #include "screens/cashier/bills/list_bill_file.h"
 
 #include "app/desk_devices.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
@@ -76,10 +76,10 @@ ListBillFile::ListBillFile()
                                      {"createDatetime", "file_created", 150, GridColumn::Text, timeFormat},
                                      {"modifyDatetime", "file_modified", 150, GridColumn::Text, timeFormat}},
                          .identity = "fileId",
-                         .nameFields = "guestName createDatetime"});
+                         .rowNameFields = "guestName createDatetime"});
     downloadProgress->hide();
 
-    auto *actions = new ListActions(
+    auto *actions = new SelectedRowActions(
         list,
         {{.caption = "download",
           .icon = "download",
@@ -102,7 +102,7 @@ ListBillFile::ListBillFile()
           .isEnabled = &QVariant::isValid,
           .question = "signed_bill_delete",
           .call = [this](const QVariant &file, const CompletionHandler &done) { deleteFile(file, done); }},
-         quitAction("close_label")});
+         createReturnHomeAction("close_label")});
     Column{Row{noMargin, {new ActionBar(actions), 1}, downloadProgress}, {list, 1}}.attachTo(this);
     setRefreshEnable(true);
 }
@@ -141,8 +141,8 @@ void ListBillFile::downloadBill(const QVariant &file)
 
 void ListBillFile::fetchFileContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent)
 {
-    FileUtil::loadFile(fileIdText(file), {.done = {this, std::move(handleContent)},
-                                          .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
+    FileUtil::downloadFile(fileIdText(file), {.done = {this, std::move(handleContent)},
+                                              .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
 void ListBillFile::deleteFile(const QVariant &file, const CompletionHandler &done)

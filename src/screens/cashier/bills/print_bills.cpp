@@ -21,8 +21,8 @@
 
 namespace {
 
-constexpr CodeList billTypeList{.key = "billCode",
-                                .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
+constexpr CodeListDefinition billTypeList{.key = "billCode",
+                                          .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
 
 QString lastBillChoiceKey(const BillPrintRequest &scene)
 {
@@ -50,9 +50,9 @@ QVariantMap lastOrDefaultBillChoice(const BillPrintRequest &scene, const QVarian
     return defaultBillChoice(bills);
 }
 
-BillView createBillView(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
+BillDocument createBillDocument(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
 {
-    BillView bill;
+    BillDocument bill;
     bill.billDataId = scene.billDataId;
     bill.billCode = choice["billCode"].toString();
     bill.listMetaCode = scene.listMetaCode;
@@ -67,7 +67,7 @@ BillView createBillView(const BillPrintRequest &scene, const QVariantList &bills
 }
 
 // Prints with the viewer or the device gateway, depending on the settings of the workstation.
-void printOnConfiguredPrinter(BillView bill)
+void printOnConfiguredPrinter(BillDocument bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
     if (bill.immediatelyPrint)
@@ -77,7 +77,7 @@ void printOnConfiguredPrinter(BillView bill)
 }
 
 // Prints without opening a screen, because the user is already entering other data.
-void printInBackground(const BillView &bill)
+void printInBackground(const BillDocument &bill)
 {
     if (!PrinterUtil::isInAppPrint())
         return BillUtil::print(toReportDocument(bill), bill.printCount);
@@ -100,9 +100,9 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
         return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
     if (isAutomatic)
-        return printInBackground(createBillView(scene, bills, defaultBillChoice(bills)));
+        return printInBackground(createBillDocument(scene, bills, defaultBillChoice(bills)));
     const auto preselection = lastOrDefaultBillChoice(scene, bills);
-    auto *billTypeInput = new SuggestDataInput(billTypeList, [bills] { return SuggestDatas(bills); });
+    auto *billTypeInput = new SuggestDataInput(billTypeList, [bills] { return SuggestedRecords(bills); });
     billTypeInput->showWhenFocusIn = bills.size() > 1;
     billTypeInput->setMinimumWidth(Theme::size(260));
     auto *dialog =
@@ -111,7 +111,7 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
                         {"copies", "print_num", new CusNumericStepper(1)},
                         {"language", "language", new CodeBaseInput("language")}},
                        [scene, bills](const QVariantMap &choice, const CompletionHandler &done) {
-                           const auto bill = createBillView(scene, bills, choice);
+                           const auto bill = createBillDocument(scene, bills, choice);
                            EncryptedLocalStoreUtil::setItem(
                                lastBillChoiceKey(scene),
                                QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
@@ -122,7 +122,7 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
-        BillUtil::openViewer(createBillView(scene, bills, choice));
+        BillUtil::openViewer(createBillDocument(scene, bills, choice));
     });
     dialog->open();
 }
@@ -131,12 +131,12 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
 
 void BillPrintWndPM::printBill(const BillPrintRequest &scene)
 {
-    fetchPrintableBills(
+    fetchPrintableBillKinds(
         bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
         {UserManager::sessionContext(), [scene](const QVariantList &bills) { promptAndPrintBill(scene, bills); }});
 }
 
-void BillUtil::openViewer(const BillView &bill)
+void BillUtil::openViewer(const BillDocument &bill)
 {
     Views::openClient(StaticConst::CLIENT_BILL_VIEWER, QVariant::fromValue(bill));
 }

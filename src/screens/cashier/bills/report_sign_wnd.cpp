@@ -22,7 +22,7 @@ void SignatureField::clear()
 {
     strokes.clear();
     update();
-    Q_EMIT changed();
+    Q_EMIT strokesChanged();
 }
 
 void SignatureField::drawStrokes(QPainter &painter) const
@@ -64,7 +64,7 @@ void SignatureField::mousePressEvent(QMouseEvent *event)
 {
     strokes.append(QPolygonF{event->position()});
     update();
-    Q_EMIT changed();
+    Q_EMIT strokesChanged();
 }
 
 void SignatureField::mouseMoveEvent(QMouseEvent *event)
@@ -95,7 +95,7 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
            Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
         .attachTo(this);
 
-    connect(signatureField, &SignatureField::changed, this, [this] {
+    connect(signatureField, &SignatureField::strokesChanged, this, [this] {
         okBtn->setEnabled(!signatureField->isEmpty());
         clearBtn->setEnabled(!signatureField->isEmpty());
         errorLabel->hide();

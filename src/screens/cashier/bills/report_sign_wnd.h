@@ -18,7 +18,7 @@ public:
     QByteArray png() const;
 
 Q_SIGNALS:
-    void changed();
+    void strokesChanged();
 
 protected:
     void paintEvent(QPaintEvent *event) override;

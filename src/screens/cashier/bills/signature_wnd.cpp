@@ -15,7 +15,7 @@ namespace {
 
 // Returns the window size from the settings of the workstation, such as "1024,768". Without this setting, the window
 // fills the screen.
-std::optional<QSize> configuredWindowSize()
+std::optional<QSize> guestWindowSize()
 {
     const auto text = EncryptedLocalStoreUtil::getItem("fserver_fuzhu_screenWH");
     const QSize size(text.section(u',', 0, 0).toInt(), text.section(u',', 1, 1).toInt());
@@ -33,7 +33,7 @@ QScreen *findGuestScreen(QScreen *receptionScreen)
 
 } // namespace
 
-SignatureWnd::SignatureWnd(const BillView &bill)
+SignatureWnd::SignatureWnd(const BillDocument &bill)
     : QWidget(nullptr, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus)
     , bill(bill)
     , signwnd(new ReportSignWnd(this))
@@ -62,7 +62,7 @@ SignatureWnd::SignatureWnd(const BillView &bill)
 void SignatureWnd::open(QScreen *receptionScreen)
 {
     const auto guestScreenArea = findGuestScreen(receptionScreen)->geometry();
-    setGeometry({guestScreenArea.topLeft(), configuredWindowSize().value_or(guestScreenArea.size())});
+    setGeometry({guestScreenArea.topLeft(), guestWindowSize().value_or(guestScreenArea.size())});
     show();
     billView->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
                    {PageZoom::WholePage});

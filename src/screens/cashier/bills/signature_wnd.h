@@ -14,7 +14,7 @@ class SignatureWnd : public QWidget
     Q_OBJECT
 
 public:
-    explicit SignatureWnd(const BillView &bill);
+    explicit SignatureWnd(const BillDocument &bill);
 
     // Opens the window on the guest's screen. If the workstation has only `receptionScreen`, opens the window there.
     void open(QScreen *receptionScreen);
@@ -29,7 +29,7 @@ Q_SIGNALS:
 private:
     void handleBillPagesLoaded();
 
-    const BillView bill;
+    const BillDocument bill;
     ReportView *billView;
     ReportSignWnd *signwnd;
     bool isFirstLoad = true;

@@ -56,7 +56,7 @@ void printFolio(Num stay, const QString &lineList, const QString &lineCondition,
 void promptRowSelection(const char *title, const QVariantList &rows,
                         std::function<void(const QString &code)> handleCode)
 {
-    auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
+    auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestedRecords(rows); });
     auto *dialog =
         new FormDialog(title, QVariantMap{{"code", value(rows.first(), "code")}},
                        {{"code", title, rowInput, {.check = required(title)}}},
@@ -74,7 +74,7 @@ void fetchSettlementRows(Num stay, std::function<void(const QVariantList &rows)>
     const auto convertToRows = [showRows = std::move(showRows)](const QVariantList &settlements) {
         QVariantList rows;
         for (const auto &settlement : settlements) {
-            const auto text = settlementText(settlement);
+            const auto text = settlementTimeAndAmount(settlement);
             rows << QVariantMap{{"code", u'B' + Num(value(settlement, "closeId").toDouble()).toString()},
                                 {"descript", text},
                                 {"descriptEn", text}};

@@ -26,8 +26,8 @@ QList<GridColumn> commissionColumns(const QString &sta)
                               {"name", "guest_name", 110},
                               {"rmno", "room_no", 80},
                               {"rmtype", "room_type", 90},
-                              {"arr", "arriving", 95, GridColumn::Text, dayFormat},
-                              {"dep", "leaving", 95, GridColumn::Text, dayFormat},
+                              {"arr", "arriving", 95, GridColumn::Text, isoDateFormat},
+                              {"dep", "leaving", 95, GridColumn::Text, isoDateFormat},
                               {"cmscode", "code", 65},
                               amountColumn("realRate", "real_price", 85),
                               amountColumn("amount", "brokerage_money", 95)};
@@ -45,12 +45,12 @@ QList<GridColumn> commissionColumns(const QString &sta)
                                        createdAutomaticallyColumn};
 }
 
-QList<SearchField> createNewCommissionSearch()
+QList<SearchField> createUnauditedSearchFields()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
     const auto creationTypes =
-        ChoiceBox::fromLanguageList("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
+        ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
     return {{"begin_date", new DateField, "begin", {}, monthStart},
             {"end_date", new DateField, "end", FieldRules{.rangeBegin = {"begin"}}, today},
             {"cms_fan_annct_label", createCommissionPayeeField(), "belongId"},
@@ -58,7 +58,7 @@ QList<SearchField> createNewCommissionSearch()
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
-bool isAllowedForAll(const CommissionTransition &transition, const QVariantList &rows)
+bool isTransitionAllowed(const CommissionTransition &transition, const QVariantList &rows)
 {
     return !rows.isEmpty() && std::ranges::all_of(rows, [&](const QVariant &row) {
         return transition.isAvailableInState(value(row, "sta").toString());
@@ -70,7 +70,7 @@ QString payeeMismatchError(const QVariantList &rows)
     return createCommissionPayment(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
 }
 
-QString auditorConflictError(const QVariantList &rows)
+QString ownCommissionAuditError(const QVariantList &rows)
 {
     return selfAuditError(toRecords<CmsList>(rows), UserManager::session().user->code);
 }
@@ -124,14 +124,14 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
         Action<QVariantList> action{
             .caption = step.caption,
             .icon = step.icon,
-            .isEnabled = [step](const QVariantList &rows) { return isAllowedForAll(step, rows); },
+            .isEnabled = [step](const QVariantList &rows) { return isTransitionAllowed(step, rows); },
             .permission = step.permission};
         if (step.newState == Paid) {
             action.refusalReason = payeeMismatchError;
             action.call = openCommissionPaymentForm;
         } else {
             if (step.newState == Audited)
-                action.refusalReason = auditorConflictError;
+                action.refusalReason = ownCommissionAuditError;
             action.question = step.question;
             action.call = [step](const QVariantList &rows, const CompletionHandler &done) {
                 step.applyToRecords(toRecords<CmsList>(rows), done, createRefusalHandler("comm_error", done));
@@ -139,7 +139,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
         }
         actions << action;
     }
-    return actions << quitAction<QVariantList>();
+    return actions << createReturnHomeAction<QVariantList>();
 }
 
 struct CommissionList : ListScreen<QVariantList>
@@ -153,8 +153,8 @@ struct CommissionList : ListScreen<QVariantList>
                                           0, unlimitedRows, answer);
                           },
                       .columns = commissionColumns(sta),
-                      .nameFields = "rmno name amount",
-                      .search = sta == New ? createNewCommissionSearch() : QList<SearchField>(),
+                      .rowNameFields = "rmno name amount",
+                      .search = sta == New ? createUnauditedSearchFields() : QList<SearchField>(),
                       .startsWithAllRows = sta == New,
                       .allowsMultiSelection = true,
                       .summaries = {sumOf("cms_real_sum_charge_label",
@@ -176,8 +176,8 @@ struct PaymentList : ListScreen<>
                                    const ListCallback &answer) { listCmsPay(CmsPay(), 0, unlimitedRows, answer); },
                       .columns = {{"payNo", "zf_no", 110},
                                   {"companyName", "return_money_to_guest", 160},
-                                  {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
-                                  {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
+                                  {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},
+                                  {"dateEnd", "end_date", 100, GridColumn::Text, isoDateFormat},
                                   amountColumn("amount", "brokerage_money", 100),
                                   {"payUser", "cms_pay_user_label", 90},
                                   {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, timestampFormat},
@@ -198,7 +198,7 @@ struct PaymentList : ListScreen<>
                                payment.sta = Cancelled;
                                cmsListPay({}, payment, done, createRefusalHandler("cms_cancel_error", done));
                            }},
-                      quitAction()})
+                      createReturnHomeAction()})
     {
         auto *commissions = new ListView({.source =
                                               [this](const ListQuery &query, const ListCallback &answer) {

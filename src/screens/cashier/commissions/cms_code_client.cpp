@@ -1,6 +1,6 @@
 #include "screens/cashier/commissions/cms_code_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "screens/cashier/commissions/commission_errors.h"
@@ -15,13 +15,13 @@ using namespace CmsCoodeFacadeService;
 
 namespace {
 
-ChoiceBox::Choices createPeriodChoices()
+ChoiceBox::Choices createCountingPeriodChoices()
 {
-    return ChoiceBox::fromLanguageList("value_lbl_2412_arr",
-                                       {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
+    return ChoiceBox::choicesFromLanguageFile(
+        "value_lbl_2412_arr", {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
 }
-const ChoiceBox::Choices levelCountingMethods{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
-const ChoiceBox::Choices rateKinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
+const ChoiceBox::Choices commissionLevelMeasures{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
+const ChoiceBox::Choices commissionRateKinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
 const ChoiceBox::Choices dayUseChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
@@ -51,11 +51,12 @@ void saveCommissionCode(CodeCms code, const Callback<CodeCms> &saved)
     saveOrUpdateCodeCms(code, saved);
 }
 
-const RecordStore<CodeCms> commissionStore{.find = findInList<CodeCms>([](const CodeCms &, const ListCallback &all) {
-                                               listCodeCms(CodeCms::criteriaMatchingAll(), all);
-                                           }),
-                                           .add = saveCommissionCode,
-                                           .change = saveCommissionCode};
+const RecordStore<CodeCms> commissionCodeStore{.find =
+                                                   findInList<CodeCms>([](const CodeCms &, const ListCallback &all) {
+                                                       listCodeCms(CodeCms::criteriaForAllCodes(), all);
+                                                   }),
+                                               .add = saveCommissionCode,
+                                               .change = saveCommissionCode};
 
 void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
 {
@@ -68,7 +69,8 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
         saveOrUpdateCodeCmsDetail(rule, saved, createRefusalHandler("cm_save_detail_failure", saved));
     };
     if (rule.rate.orZero() == 0)
-        TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), inCallContext(sendRule)});
+        TheAlert::confirm(Language::text("init_zero_true"),
+                          {UserManager::sessionContext(), bindToCallContext(sendRule)});
     else
         sendRule();
 }
@@ -98,16 +100,16 @@ Action<QVariant> createDeleteAction(const char *right, const Remote<void(T)> &re
 CmsCodeCient::CmsCodeCient()
     : codes(new ListView(
           {.source = [](const ListQuery &,
-                        const ListCallback &answer) { listCodeCms(CodeCms::criteriaMatchingAll(), answer); },
+                        const ListCallback &answer) { listCodeCms(CodeCms::criteriaForAllCodes(), answer); },
            .columns = {{"code", "code", 90},
                        {"descript|descriptEn", "descript", 220},
-                       {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
-                       {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                       choiceColumn("periodMode", "mode", 90, createPeriodChoices()),
+                       {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},
+                       {"dateEnd", "end_date", 100, GridColumn::Text, isoDateFormat},
+                       choiceColumn("periodMode", "mode", 90, createCountingPeriodChoices()),
                        {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
                        {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
                        {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
-           .nameFields = "code descript|descriptEn",
+           .rowNameFields = "code descript|descriptEn",
            .loadsWhenOpened = true}))
     , rules(new ListView(
           {.source =
@@ -116,18 +118,18 @@ CmsCodeCient::CmsCodeCient()
                                            createRefusalHandler("query_brokerage_code_detail_error"));
                },
            .columns = {{"rmtype", "room_type", 90},
-                       choiceColumn("inhseMode", "commission_counts", 110, levelCountingMethods),
-                       choiceColumn("rmrateMode", "cms_type_lable", 130, rateKinds),
+                       choiceColumn("inhseMode", "commission_counts", 110, commissionLevelMeasures),
+                       choiceColumn("rmrateMode", "cms_type_lable", 130, commissionRateKinds),
                        {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
                        choiceColumn("dayuseMode", "cms_day_room_hander", 170, dayUseChoices),
                        {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
                        {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
            .identity = "rmtype",
-           .nameFields = "rmtype inhseMode rate"}))
+           .rowNameFields = "rmtype inhseMode rate"}))
 {
     setRefreshEnable(true);
     const auto isRowSelected = [](const QVariant &row) { return row.isValid(); };
-    auto *codeActions = new ListActions(
+    auto *codeActions = new SelectedRowActions(
         codes,
         {{.caption = "add_label",
           .icon = "add",
@@ -141,7 +143,7 @@ CmsCodeCient::CmsCodeCient()
           .call = [this](const QVariant &row,
                          const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
          createDeleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
-         quitAction()},
+         createReturnHomeAction()},
         "modify_label");
     const auto refuseIfCodeHalted = [this](const QVariant &) {
         const auto code = codes->grid->selectedItem();
@@ -149,7 +151,7 @@ CmsCodeCient::CmsCodeCient()
                    ? LanguageUtil::getMessage(Language::text("commission_code_halted"), value(code, "code").toString())
                    : QString();
     };
-    auto *ruleActions = new ListActions(
+    auto *ruleActions = new SelectedRowActions(
         rules,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
@@ -163,14 +165,14 @@ CmsCodeCient::CmsCodeCient()
     rules->showDetailsOf(codes, "code", "code");
     connect(codes, &ListView::rowsChanged, this, [this] {
         if (const auto id = std::exchange(newCodeId, {}); !id.isEmpty())
-            codes->grid->selectKey(id);
+            codes->grid->selectRowWithKey(id);
     });
     Column{new ActionBar(codeActions), {codes, 1}, new ActionBar(ruleActions), {rules, 1}}.attachTo(this);
 }
 
 void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &done)
 {
-    auto store = commissionStore;
+    auto store = commissionCodeStore;
     store.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
         saveCommissionCode(code, {this, [this, saved](const CodeCms &added) {
                                       newCodeId = added.id.toString();
@@ -185,7 +187,7 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
          {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
          {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
-         {"periodMode", "mode", new ChoiceBox(createPeriodChoices()),
+         {"periodMode", "mode", new ChoiceBox(createCountingPeriodChoices()),
           FieldRules{.check = required("catalogue_not_valid")}},
          {"dateBegin", "begin_date", beginDateField, FieldRules{.check = required("begin_date_not_null")}},
          {"dateEnd", "end_date", new DateField,
@@ -208,10 +210,11 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     };
     const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false}, integerFormat{.floatFigure = 0};
     auto *levelLimitsCaption = new QLabel;
-    auto *countingMethodBox = new ChoiceBox(levelCountingMethods), *rateKindBox = new ChoiceBox(rateKinds);
+    auto *countingMethodBox = new ChoiceBox(commissionLevelMeasures), *rateKindBox = new ChoiceBox(commissionRateKinds);
     const auto updateLevelLimitsCaption = [=] {
-        setText(levelLimitsCaption,
-                countingMethodBox->value() == CommissionRule::PerNightByPrice ? "cms_price_label" : "cms_night_label");
+        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::PerNightByRoomPrice
+                                        ? "cms_price_label"
+                                        : "cms_night_label");
     };
     // The kind of rate has to be set first, because it determines whether this field shows a percentage.
     const auto createRateField = [rateKindBox] {

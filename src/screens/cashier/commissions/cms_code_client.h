@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "hotel/commission/commission_rules.h"
 
 // Lists the commission codes, with the rules by which the selected code calculates a commission.

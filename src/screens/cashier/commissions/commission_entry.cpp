@@ -18,17 +18,17 @@
 
 namespace {
 
-constexpr CodeList commissionStays{.key = "masterId",
-                                   .descript = "name",
-                                   .match = {"name", "rmno"},
-                                   .columns = {{{"masterId", "accounts", 80},
-                                                {"name", "guest_name", 140},
-                                                {"rmno", "room_no", 70},
-                                                {"arr", "arr_date", 130},
-                                                {"dep", "dep_date", 130}}},
-                                   .isServerSearch = true,
-                                   .hidesCode = true};
-void findPayees(Num id, bool isOfGroup, const Callback<QVariantList> &found)
+constexpr CodeListDefinition commissionStayList{.key = "masterId",
+                                                .descript = "name",
+                                                .searchedFields = {"name", "rmno"},
+                                                .columns = {{{"masterId", "accounts", 80},
+                                                             {"name", "guest_name", 140},
+                                                             {"rmno", "room_no", 70},
+                                                             {"arr", "arr_date", 130},
+                                                             {"dep", "dep_date", 130}}},
+                                                .isServerSearch = true,
+                                                .hidesCode = true};
+void fetchPayeesById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta(
         {}, "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, false), found);
@@ -104,10 +104,10 @@ private:
         dialog->fields->show(record);
         // Both fields contain an id but display a name, so they need a list with the current record's id and name.
         if (record.accnt > 0)
-            stayInput->setSuggestDatas(
+            stayInput->setSuggestedRecords(
                 QVariantList{QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}}});
         if (record.belongId > 0)
-            payeeInput->setSuggestDatas(
+            payeeInput->setSuggestedRecords(
                 QVariantList{QVariantMap{{"id", record.belongId.toString()}, {"name", record.belongName}}});
     }
 
@@ -144,7 +144,7 @@ private:
             record.belongName = "";
         }
         const auto previousRecord = record;
-        fillFromStay(record, stay);
+        copyStayToCommission(record, stay);
         codeAndPayeeFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
                                 previousRecord.belongId > 0 ? Num() : record.belongId};
         const auto showStayValues = [this] {
@@ -162,14 +162,15 @@ private:
     // Fetches the payee's name, because the stay contains only the id. The payee may belong to the hotel group.
     void fetchPayeeName(bool isOfGroup, const std::function<void()> &updateForm)
     {
-        findPayees(record.belongId, isOfGroup, {this, latestStayRequest([=, this](const QVariantList &rows) {
-                                                    for (const auto &row : rows)
-                                                        if (value(row, "id").toDouble() == record.belongId.toDouble())
-                                                            record.belongName = value(row, "name").toString();
-                                                    if (record.belongName.isEmpty() && !isOfGroup)
-                                                        return fetchPayeeName(true, updateForm);
-                                                    updateForm();
-                                                })});
+        fetchPayeesById(record.belongId, isOfGroup,
+                        {this, latestStayRequest([=, this](const QVariantList &rows) {
+                             for (const auto &row : rows)
+                                 if (value(row, "id").toDouble() == record.belongId.toDouble())
+                                     record.belongName = value(row, "name").toString();
+                             if (record.belongName.isEmpty() && !isOfGroup)
+                                 return fetchPayeeName(true, updateForm);
+                             updateForm();
+                         })});
     }
 
     void loadCommissionRules()
@@ -185,11 +186,11 @@ private:
                  commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
                  if (!commissionRule)
                      return calculateAmount();
-                 CommissionRule::findEarlierCommissions(*commissionRule, enteredRecord,
-                                                        {this, latestRulesRequest([this](const QList<CmsList> &found) {
-                                                             earlierCommissions = found;
-                                                             calculateAmount();
-                                                         })});
+                 CommissionRule::fetchOtherCommissions(*commissionRule, enteredRecord,
+                                                       {this, latestRulesRequest([this](const QList<CmsList> &found) {
+                                                            earlierCommissions = found;
+                                                            calculateAmount();
+                                                        })});
              })});
     }
 
@@ -231,13 +232,13 @@ private:
             rejectField(payeeInput, "cms_code_cant_null");
             return;
         }
-        if (!fillMissingCodes(enteredRecord)) {
+        if (!fillMissingCommissionFields(enteredRecord)) {
             TheAlert::show(Language::text("data_error"));
             return;
         }
         const auto save = [=, this] {
             confirmedDuplicateStay = enteredRecord.accnt; // on a retry, the server may already have this commission
-            saveCommission(enteredRecord, originalRecord, startedAt, done, done);
+            saveCommission(enteredRecord, originalRecord, openedAt, done, done);
         };
         if (!enteredRecord.isNew() || confirmedDuplicateStay == enteredRecord.accnt)
             return save();
@@ -260,7 +261,7 @@ private:
     const CmsList originalRecord;
     CmsList record;
     std::pair<QString, Num> codeAndPayeeFromStay; // the commission code and the payee that were copied from the stay
-    const QDateTime startedAt = newTimestamp();
+    const QDateTime openedAt = newTimestamp();
     Num confirmedDuplicateStay; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;
     QList<CmsList> earlierCommissions; // earlier commissions of the payee, which determine the rule's level
@@ -278,7 +279,7 @@ void openCommissionForm(const CmsList &record, const CompletionHandler &saved) {
 
 SuggestDataInput *createCommissionStayField()
 {
-    return new SuggestDataInput(commissionStays, [](const QString &typed, const SuggestCallback &answer) {
+    return new SuggestDataInput(commissionStayList, [](const QString &typed, const SuggestCallback &answer) {
         const HotelIds hotel;
         const auto pattern = '%' + typed + '%';
         FCommonFacadeService::listBySyslistMeta(

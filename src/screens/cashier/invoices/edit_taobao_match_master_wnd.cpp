@@ -37,8 +37,8 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     , staysList(new ListView({.source =
                                   [](const ListQuery &query, const Callback<Container> &show) {
                                       FMasterFacadeService::listReserve1(
-                                          {}, FaceMatch::buildStayQuery(query.fields.value("typed").toString()), 1,
-                                          pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
+                                          {}, FaceMatch::buildReservedStayQuery(query.fields.value("typed").toString()),
+                                          1, pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
                                   },
                               .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
                                           {"username", "guest_name", 115},
@@ -53,7 +53,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     auto *matchBtn = pushButton("face_scan_match", this, [this] { assignToStay(staysList->selected().value(0)); });
     auto *createLb = pushButton("face_scan_create", this, [this] { startCheckInWithoutReservation(); });
     staysList->setMinimumSize(Theme::size(760), Theme::size(340));
-    connect(staysList->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::assignToStay);
+    connect(staysList->grid, &Grid::rowPicked, this, &EditTaobaoMatchMasterWnd::assignToStay);
     setStyleClass(matchBtn, "primary");
     Column{staysList, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
         content());

@@ -1,6 +1,6 @@
 #include "screens/cashier/invoices/invoice_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -18,12 +18,13 @@
 
 namespace {
 
-constexpr CodeList settlementCodeList{.columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
-                                                   SuggestLists::descript,
-                                                   {"charge", "amount", 80, SuggestLists::charge}}}};
+constexpr CodeListDefinition settlementCodeList{
+    .columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
+                 SuggestLists::descript,
+                 {"charge", "amount", 80, SuggestLists::charge}}}};
 
 // Offers the settlements of a stay, and a last row with their total.
-SuggestSource createSettlementSource(Num accnt)
+SuggestSource createSettlementSuggestSource(Num accnt)
 {
     return [accnt](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(
@@ -72,14 +73,14 @@ InvoiceClient::InvoiceClient()
                                     {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
                         .identity = "recepitDetailId",
                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
-                        .countText = "invoices_counted"}))
+                        .rowCountText = "invoices_counted"}))
 {
     setRefreshEnable(true);
     setStyleClass(guest, "title");
     const auto missingSelectionError = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
     // Some hotels manage their invoices in another system.
     const auto isInvoiceEntryEnabled = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
-    actions = new ListActions(
+    actions = new SelectedRowActions(
         invoiceList,
         {{.caption = "invoice_new",
           .icon = "add",
@@ -103,9 +104,9 @@ InvoiceClient::InvoiceClient()
               [](const QVariant &row, const CompletionHandler &done) {
                   FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
               }},
-         quitAction()},
+         createReturnHomeAction()},
         "modify_label");
-    connect(actions, &ActionList::done, invoiceList, qOverload<>(&QWidget::setFocus));
+    connect(actions, &ActionList::actionFinished, invoiceList, qOverload<>(&QWidget::setFocus));
     Column{Row{noMargin, guest, stretch, totalsLabel}, new ActionBar(actions), {invoiceList, 1}}.attachTo(this);
 }
 
@@ -115,7 +116,7 @@ void InvoiceClient::dealWithData(const QVariant &data)
         return;
     stay = data.value<FMasterDto>();
     // Clears the previous stay's invoices, in case loading fails.
-    invoiceRegister = {};
+    issuedInvoices = {};
 }
 
 void InvoiceClient::opened()
@@ -141,9 +142,9 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
         stay,
         {contextWhileOpen(),
          [=, this](const InvoiceRegister &loadedInvoices) {
-             invoiceRegister = loadedInvoices;
+             issuedInvoices = loadedInvoices;
              totalsLabel->setText(LanguageUtil::getMessage(
-                 Language::text("invoice_sums"), loadedInvoices.maxInvoiceTotal.toString(),
+                 Language::text("invoice_sums"), loadedInvoices.maxSumOfInvoices.toString(),
                  loadedInvoices.invoicedAmount().toString(), loadedInvoices.remainingAmount().toString()));
              auto rows = loadedInvoices.invoicesOfStay();
              rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
@@ -157,9 +158,10 @@ void InvoiceClient::editInvoice(const QVariant &row, const CompletionHandler &sa
     auto entry = row.toMap();
     if (!row.isValid())
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
-    entry["rest"] = invoiceRegister.remainingAmount().toDouble();
-    auto *settlementInput = new SuggestDataInput(settlementCodeList, createSettlementSource(stay.masterBase.id));
-    settlementInput->waitsForRecord = true; // saving waits for the selected settlement, because it fills in the amounts
+    entry["rest"] = issuedInvoices.remainingAmount().toDouble();
+    auto *settlementInput = new SuggestDataInput(settlementCodeList, createSettlementSuggestSource(stay.masterBase.id));
+    settlementInput->holdsFocusUntilLoaded =
+        true; // saving waits for the selected settlement, because it fills in the amounts
     auto *buyerNameInput = new QLineEdit;
     auto *amountInput = new NumericTextinput, *baseAmountInput = new NumericTextinput,
          *remainingAmountInput = new NumericTextinput;

@@ -29,7 +29,7 @@ private:
                      const Callback<QString> &showError);
 
     FMasterDto stay;
-    InvoiceRegister invoiceRegister;
+    InvoiceRegister issuedInvoices;
     QLabel *guest, *totalsLabel;
     ListView *invoiceList;
     ActionList *actions;

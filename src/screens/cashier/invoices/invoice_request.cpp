@@ -21,20 +21,20 @@
 
 namespace {
 
-constexpr CodeList uninvoicedSettlementList{
+constexpr CodeListDefinition uninvoicedSettlementList{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80, SuggestLists::charge}}},
-    .multiple = true};
-QVariant billAmount(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
-constexpr CodeList outletBillList{.key = "menu_no",
-                                  .descript = "pos_descript|pos_descript_en",
-                                  .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
-                                               {"pos_descript|pos_descript_en", "sale_project", 150},
-                                               {"fee", "amount", 80, billAmount}}},
-                                  .multiple = true,
-                                  .acceptsAnyText = true};
+    .acceptsMultipleCodes = true};
+QVariant outletBillAmount(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
+constexpr CodeListDefinition outletBillList{.key = "menu_no",
+                                            .descript = "pos_descript|pos_descript_en",
+                                            .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
+                                                         {"pos_descript|pos_descript_en", "sale_project", 150},
+                                                         {"fee", "amount", 80, outletBillAmount}}},
+                                            .acceptsMultipleCodes = true,
+                                            .acceptsAnyText = true};
 
 // Lists a company's charges and adjustments that have no invoice yet.
-void fetchUninvoicedEntries(const QString &account, const SuggestCallback &answer)
+void fetchUninvoicedCharges(const QString &account, const SuggestCallback &answer)
 {
     const auto offerEntries = [answer](const QList<ArAccount> &entries) {
         QVariantList rows;
@@ -77,7 +77,7 @@ SuggestDataInput *createSettlementField(const InvoiceAccount &account)
 {
     if (account.accntType == u"AR")
         return new SuggestDataInput(uninvoicedSettlementList, [accnt = account.accnt](const SuggestCallback &answer) {
-            fetchUninvoicedEntries(accnt, answer);
+            fetchUninvoicedCharges(accnt, answer);
         });
     if (account.accntType == u"POS")
         return new SuggestDataInput(outletBillList, fetchOutletBills);

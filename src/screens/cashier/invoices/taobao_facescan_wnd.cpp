@@ -1,6 +1,6 @@
 #include "screens/cashier/invoices/taobao_facescan_wnd.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"
@@ -12,17 +12,17 @@
 namespace {
 
 // The captions of the statuses. The index is the status that the server sends.
-constexpr const char *faceScanStatuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
+constexpr const char *faceScanStatusCaptions[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
 QVariant faceScanStatusText(const QVariant &row)
 {
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
-    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanStatuses[status] : "face_scan_unknown");
+    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanStatusCaptions[status] : "face_scan_unknown");
 }
 
 // Shows only the last four characters. maskNumbers() would show short passport numbers in full.
-QVariant maskedDocument(const QVariant &row)
+QVariant maskedDocumentNumber(const QVariant &row)
 {
     const auto documentNumber = value(row, "certificateNum").toString();
     return documentNumber.isEmpty() ? documentNumber : "****" + documentNumber.right(4);
@@ -41,17 +41,18 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                            example.muiltSta += u',' + QString::number(i);
                    TaobaoFacescanFacade::list(example, show);
                },
-           .columns = {{"guestName", "guest_name", 160},
-                       {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocument},
-                       {.title = "status", .width = 105, .text = faceScanStatusText},
-                       {"orderId", "face_scan_order", 160},
-                       {"accnt", "accounts", 90},
-                       {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-           .countText = "face_scans_counted"}))
+           .columns =
+               {{"guestName", "guest_name", 160},
+                {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocumentNumber},
+                {.title = "status", .width = 105, .text = faceScanStatusText},
+                {"orderId", "face_scan_order", 160},
+                {"accnt", "accounts", 90},
+                {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+           .rowCountText = "face_scans_counted"}))
     , matchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row statusBoxRow{noMargin};
-    for (const auto *caption : faceScanStatuses) {
+    for (const auto *caption : faceScanStatusCaptions) {
         auto *statusBox = new QCheckBox;
         setText(statusBox, caption);
         connect(statusBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
@@ -59,7 +60,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         statusBoxes.append(statusBox);
     }
     statusBoxes.first()->setChecked(true);
-    auto *actions = new ListActions(
+    auto *actions = new SelectedRowActions(
         list,
         {{.caption = "face_scan_match",
           .icon = "identity",
@@ -69,7 +70,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
          {.caption = "refurbish",
           .icon = "refresh",
           .call = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
-         quitAction()},
+         createReturnHomeAction()},
         "face_scan_match");
     Column{noMargin, Row{noMargin, statusBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }

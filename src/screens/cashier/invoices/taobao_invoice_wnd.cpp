@@ -1,7 +1,7 @@
 #include "screens/cashier/invoices/taobao_invoice_wnd.h"
 
 #include "app/open_stay.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/invoice/invoice_service.h"
@@ -30,7 +30,7 @@ GridColumn createCodeTextColumn(const char *field, const char *title, int width,
             }};
 }
 
-// The fields of an invoice. The list shows only the first `listColumnCount` of them as columns.
+// The fields of an invoice. The list shows only the first `invoiceListColumnCount` of them as columns.
 const QList<GridColumn> &invoiceColumns()
 {
     static const QList<GridColumn> columns{
@@ -53,7 +53,7 @@ const QList<GridColumn> &invoiceColumns()
         {"comment", "remark", 0}};
     return columns;
 }
-constexpr int listColumnCount = 9;
+constexpr int invoiceListColumnCount = 9;
 
 QCheckBox *createStatusCheckBox(const char *caption, TaobaoInvoiceWnd *owner)
 {
@@ -75,13 +75,13 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);
                              },
-                         .columns = invoiceColumns().mid(0, listColumnCount),
-                         .countText = "invoices_counted"}))
+                         .columns = invoiceColumns().mid(0, invoiceListColumnCount),
+                         .rowCountText = "invoices_counted"}))
     , detailPanel(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
     const auto missingSelectionError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
-    actions = new ListActions(
+    actions = new SelectedRowActions(
         list,
         {{.caption = "make_invoice",
           .icon = "bill",
@@ -94,8 +94,8 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
           .icon = "guest",
           .refusalReason = missingSelectionError,
           .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
-         quitAction()});
-    connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showInvoiceDetails);
+         createReturnHomeAction()});
+    connect(list->grid, &Grid::rowPicked, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};
     for (const auto &column : invoiceColumns().mid(1)) {

@@ -36,11 +36,11 @@
 
 namespace {
 
-using View = ShownFolio;
-using Rule = Action<View>::Rule;
-using ActionHandler = std::function<void(const View &, const CompletionHandler &)>;
+using FolioView = ShownFolio;
+using FolioCondition = Action<FolioView>::Condition;
+using ActionHandler = std::function<void(const FolioView &, const CompletionHandler &)>;
 
-QString checkOutPermission(const View &view)
+QString checkOutPermission(const FolioView &view)
 {
     return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
 }
@@ -57,7 +57,7 @@ void refreshStayScreens()
 }
 
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
-void confirmUnreturnedRentals(const View &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void confirmUnreturnedRentals(const FolioView &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     const auto openRentals = Rental::unreturnedItemsQuery(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
@@ -82,7 +82,7 @@ void confirmUnreturnedRentals(const View &view, bool includesLinkedRooms, const 
         ignoreError);
 }
 
-void confirmCheckOut(const View &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void confirmCheckOut(const FolioView &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     QList<Num> accounts;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -92,7 +92,7 @@ void confirmCheckOut(const View &view, bool includesLinkedRooms, const Completio
 
 // Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so.
 // `checksOutAllRooms` is false if the user can still select the rooms to check out.
-void confirmSettlement(const View &view, bool includesLinkedRooms, const CompletionHandler &proceed,
+void confirmSettlement(const FolioView &view, bool includesLinkedRooms, const CompletionHandler &proceed,
                        bool checksOutAllRooms = true)
 {
     // Otherwise, the settlement panel asks these questions after the user has selected the rooms.
@@ -112,16 +112,16 @@ void confirmSettlement(const View &view, bool includesLinkedRooms, const Complet
 }
 
 // A pending request may reverse, split or transfer one of the selected lines.
-void ensureNoPendingChanges(const View &view, const CompletionHandler &proceed)
+void ensureNoPendingLineChanges(const FolioView &view, const CompletionHandler &proceed)
 {
     QList<Num> lines;
     for (const auto &line : view.selectedLines)
         lines << line.id;
-    FolioChanges::ensureNoPendingChangesTo(lines, {sessionContext(), [proceed] { proceed(); }},
-                                           showFault(sessionContext()));
+    FolioChanges::ensureNoPendingLineChanges(lines, {sessionContext(), [proceed] { proceed(); }},
+                                             showFault(sessionContext()));
 }
 
-void handleDeparture(const View &view, const QList<Num> &guests)
+void updateDepartureNotices(const FolioView &view, const QList<Num> &guests)
 {
     OutdatedCards::dismissNotices(guests);
     CardHolds::notifyOpenHolds(view, guests);
@@ -131,7 +131,7 @@ void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &
 {
     const bool isCheckOut = bill.lines.isEmpty();
     // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
-    if (const auto payer = bill.lines.value(0).accnt; !isCheckOut && !View{bill.stay}.findGuest(payer)) {
+    if (const auto payer = bill.lines.value(0).accnt; !isCheckOut && !FolioView{bill.stay}.findGuest(payer)) {
         const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
             if (!payerStay)
                 return void(TheAlert::show(Language::text("stay_gone")));
@@ -146,13 +146,13 @@ void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &
                           [=](const QList<Num> &departed) {
                               isCheckOut ? refreshStayScreens() : refreshFolioLines({});
                               done();
-                              handleDeparture({bill.stay}, departed);
+                              updateDepartureNotices({bill.stay}, departed);
                           }},
                          {sessionContext(), refreshFolioLines}))
         ->open();
 }
 
-QList<SettlementPanel::Room> createBillRooms(const View &view, bool includesLinkedRooms)
+QList<SettlementPanel::Room> findRoomsToSettle(const FolioView &view, bool includesLinkedRooms)
 {
     QList<SettlementPanel::Room> rooms;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -162,8 +162,8 @@ QList<SettlementPanel::Room> createBillRooms(const View &view, bool includesLink
 
 ActionHandler createSettlementAction(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
 {
-    return [=](const View &view, const CompletionHandler &done) {
-        openSettlement({title, view.stay, createBillRooms(view, includesLinkedRooms), {}, canSelectRooms}, done);
+    return [=](const FolioView &view, const CompletionHandler &done) {
+        openSettlement({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms}, done);
     };
 }
 
@@ -183,21 +183,21 @@ QString refundPaymentCode(const QList<AccountTransRmDto> &lines)
     return std::ranges::all_of(lines, [&](const auto &line) { return terminalWay(line) == way; }) ? way : QString();
 }
 
-void settleLines(const View &view, const CompletionHandler &done)
+void openLineSettlement(const FolioView &view, const CompletionHandler &done)
 {
-    openSettlement({"settle_lines", view.stay, createBillRooms(view, false), view.selectedLines, false,
+    openSettlement({"settle_lines", view.stay, findRoomsToSettle(view, false), view.selectedLines, false,
                     refundPaymentCode(view.selectedLines)},
                    done);
 }
 
-bool isPartialSettlement(const View &view) { return !view.selectedLines.isEmpty() && !view.areLinesAutoSelected; }
+bool isPartialSettlement(const FolioView &view) { return !view.selectedLines.isEmpty() && !view.areLinesAutoSelected; }
 
 // Settles the selected lines or the whole balance with a phone payment.
-void settleByPhone(const View &view, const CompletionHandler &done)
+void settleByPhonePayment(const FolioView &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isReservation();
-    SettlementPanel::Bill bill{"scan_pay", view.stay, createBillRooms(view, includesLinkedRooms)};
+    SettlementPanel::Bill bill{"scan_pay", view.stay, findRoomsToSettle(view, includesLinkedRooms)};
     bill.defaultPayWay = codes.value(0);
     if (isPartialSettlement(view))
         bill.lines = view.selectedLines;
@@ -207,11 +207,11 @@ void settleByPhone(const View &view, const CompletionHandler &done)
 }
 
 // Checks the guests out. The online marketplace pays the balance.
-void settleByMarketplace(const View &view, const CompletionHandler &done)
+void settleByMarketplace(const FolioView &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
     // These values are used where the server's reply contains none.
-    const QVariantMap defaults{{"balance", view.amountOwed().toDouble()},
+    const QVariantMap defaults{{"balance", view.roomBalance().toDouble()},
                                {"accounts", FolioRequest::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
         {}, accnt, {sessionContext(), [=](const QVariantMap &reply) {
@@ -223,7 +223,7 @@ void settleByMarketplace(const View &view, const CompletionHandler &done)
                                 LanguageUtil::getMessage(Language::text("marketplace_not_owed"), credit.toString())));
                         const auto handleCheckOut = [=] {
                             refreshStayScreens();
-                            handleDeparture(view, view.accountsInRooms({accnt}));
+                            updateDepartureNotices(view, view.accountsInRooms({accnt}));
                         };
                         const auto sendCheckOut = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
@@ -237,7 +237,7 @@ void settleByMarketplace(const View &view, const CompletionHandler &done)
 
 ActionHandler createFolioFormAction(FolioForm::Kind kind)
 {
-    return [kind](const View &view, const CompletionHandler &done) {
+    return [kind](const FolioView &view, const CompletionHandler &done) {
         const bool changesLines = kind > FolioForm::Adjust;
         (new FolioForm(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
                        {sessionContext(),
@@ -249,17 +249,17 @@ ActionHandler createFolioFormAction(FolioForm::Kind kind)
     };
 }
 
-QString suspendError(const View &view)
+QString unsettledCheckOutError(const FolioView &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
-    return optionValue("account", "account_losses_f") == u"F" && view.amountOwed() > Money(0) &&
+    return optionValue("account", "account_losses_f") == u"F" && view.roomBalance() > Money(0) &&
                    !view.isPaidByMarketplace()
                ? "account_losses_info"
                : "";
 }
 
-void suspendAccount(const View &view, const CompletionHandler &done)
+void checkOutWithoutSettlement(const FolioView &view, const CompletionHandler &done)
 {
     const QList<Num> account{view.stay.masterBase.id};
     const auto handleCheckOut = [=] {
@@ -271,7 +271,7 @@ void suspendAccount(const View &view, const CompletionHandler &done)
 
 // Reverses the settlement of the selected lines, or otherwise the latest one, after the user has confirmed it by its
 // number.
-void reverseSettlement(const View &view, const CompletionHandler &done)
+void reverseSettlement(const FolioView &view, const CompletionHandler &done)
 {
     const auto lines = view.selectedSettledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
@@ -283,7 +283,7 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
             return refreshStayScreens(); // a colleague has already reversed it
         const Num number = value(*settlement, "closeId").toDouble();
         QStringList questionLines{LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(),
-                                                           settlementText(*settlement))};
+                                                           settlementTimeAndAmount(*settlement))};
         const auto settledAt = value(*settlement, "genDate").toDateTime(); // invalid if the bill was empty
         const int guestCount = value(*settlement, "guests").toInt();
         if (guestCount > 0) {
@@ -316,7 +316,7 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
 }
 
 // Charges a whole or half a day for the room or for all linked rooms.
-void addRoomCharge(const View &view, const CompletionHandler &done)
+void addRoomCharge(const FolioView &view, const CompletionHandler &done)
 {
     const auto postRoomCharge = [=](const AccountDto &request) {
         const auto days = request.fixedCharge->amount;
@@ -361,7 +361,7 @@ void addRoomCharge(const View &view, const CompletionHandler &done)
 }
 
 // Adds the slip number to a card payment that was signed later.
-void openSlipNumberForm(const View &view, const CompletionHandler &done)
+void openCardSlipNumberForm(const FolioView &view, const CompletionHandler &done)
 {
     const auto attachSlip = [line = view.selectedLines[0]](const QVariantMap &entered,
                                                            const CompletionHandler &attached) {
@@ -376,9 +376,9 @@ void openSlipNumberForm(const View &view, const CompletionHandler &done)
         ->open(done);
 }
 
-bool hasLinkedStays(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
+bool hasLinkedStays(const FolioView &view) { return !view.stay.masterLinkList.isEmpty(); }
 
-void printBills(const View &view, const CompletionHandler &)
+void printBills(const FolioView &view, const CompletionHandler &)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
@@ -387,7 +387,7 @@ void printBills(const View &view, const CompletionHandler &)
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
     // The guests of a reservation may have left while others are still expected.
-    const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.isUnsettled(false);
+    const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.hasAnythingToSettle(false);
     const auto guests = !hasLeft                                     ? BilledGuests::InHouse
                         : hasLinkedStays(view) || !sharers.isEmpty() ? BilledGuests::CheckedOutTogether
                                                                      : BilledGuests::CheckedOutAlone;
@@ -401,7 +401,7 @@ void printBills(const View &view, const CompletionHandler &)
                                                }});
 }
 
-void ensureHasSettlements(const View &view, const CompletionHandler &proceed)
+void ensureHasSettlements(const FolioView &view, const CompletionHandler &proceed)
 {
     const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
         settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
@@ -410,14 +410,17 @@ void ensureHasSettlements(const View &view, const CompletionHandler &proceed)
                                             {sessionContext(), checkNotEmpty});
 }
 
-void openInvoiceRequest(const View &view, const CompletionHandler &)
+void openInvoiceRequest(const FolioView &view, const CompletionHandler &)
 {
     openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
 }
 
-void openMarketplaceCredit(const View &view, const CompletionHandler &) { openCreditGuarantee(view.stay); }
+void openMarketplaceCreditGuarantee(const FolioView &view, const CompletionHandler &)
+{
+    openCreditGuarantee(view.stay);
+}
 
-void showDailyRates(const View &view, const CompletionHandler &done)
+void showDailyRates(const FolioView &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
@@ -425,12 +428,12 @@ void showDailyRates(const View &view, const CompletionHandler &done)
 
 // Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In
 // a reservation, a single room can be settled only while the folio shows just this room.
-Rule createSettlementRule(bool includesLinkedRooms)
+FolioCondition createSettlementCondition(bool includesLinkedRooms)
 {
-    return [includesLinkedRooms](const View &view) {
+    return [includesLinkedRooms](const FolioView &view) {
         const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isReservation();
         return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleInProgram() &&
-               view.isUnsettled(includesLinkedRooms);
+               view.hasAnythingToSettle(includesLinkedRooms);
     };
 }
 
@@ -440,26 +443,27 @@ QString settleLinkedRoomsError(const ShownFolio &view)
 }
 
 // Lines can be changed only if the folio shows nothing but open lines.
-bool hasSelectedOpenLines(const View &view)
+bool hasSelectedOpenLines(const FolioView &view)
 {
     return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty();
 }
-bool canPostCharges(const View &view) { return view.isOpen() && view.onlyThisRoom; }
-bool isSavedStay(const View &view) { return !view.stay.isNew(); }
-bool isNotReservation(const View &view) { return !view.stay.isReservation(); }
-bool isMarketplaceStay(const View &view) { return view.isPaidByMarketplace(); }
+bool canPostCharges(const FolioView &view) { return view.isOpen() && view.onlyThisRoom; }
+bool isSavedStay(const FolioView &view) { return !view.stay.isNew(); }
+bool isNotReservation(const FolioView &view) { return !view.stay.isReservation(); }
+bool isMarketplaceStay(const FolioView &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 
-const QList<Action<ShownFolio>> &accountActions()
+const QList<Action<ShownFolio>> &allFolioActions()
 {
-    static const QList<Action<View>> table{
+    static const QList<Action<FolioView>> table{
         {.caption = "settle_room",
          .keys = 'O',
-         .isEnabled = createSettlementRule(false),
+         .isEnabled = createSettlementCondition(false),
          .permission = checkOutPermission,
-         .refusalReason = [](const View &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
-         .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
+         .refusalReason = [](const FolioView &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
+         .prepare = [](const FolioView &view,
+                       const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
          .call = createSettlementAction("settle_room", false)},
         {.caption = "folio_post",
          // Has no `keys`, because the screen has its own shortcut for this action, which works in every step.
@@ -468,15 +472,15 @@ const QList<Action<ShownFolio>> &accountActions()
          .call = createFolioFormAction(FolioForm::Post)},
         {.caption = "folio_article",
          .keys = 'W',
-         .isEnabled = [](const View &view) { return view.isOpen(); },
+         .isEnabled = [](const FolioView &view) { return view.isOpen(); },
          .permission = "act!postingarticle",
          .call = createFolioFormAction(FolioForm::Article)},
         {.caption = "folio_reverse",
          .keys = 'R',
-         .isEnabled = [](const View &view) { return view.canReverseLines(); },
+         .isEnabled = [](const FolioView &view) { return view.canReverseSelectedLine(); },
          .permission = "act!cancelaccount",
          .refusalReason =
-             [](const View &view) {
+             [](const FolioView &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
          .call = createFolioFormAction(FolioForm::Reverse)},
@@ -490,8 +494,8 @@ const QList<Action<ShownFolio>> &accountActions()
          .keys = 'K',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!partout",
-         .prepare = ensureNoPendingChanges,
-         .call = settleLines},
+         .prepare = ensureNoPendingLineChanges,
+         .call = openLineSettlement},
         {.caption = "folio_transfer",
          .keys = 'T',
          .isEnabled = hasSelectedOpenLines,
@@ -504,43 +508,48 @@ const QList<Action<ShownFolio>> &accountActions()
          .call = openInvoiceRequest},
         {.caption = "settle_linked",
          .keys = 'G',
-         .isEnabled = [](const View &view) { return hasLinkedStays(view) && createSettlementRule(true)(view); },
+         .isEnabled =
+             [](const FolioView &view) { return hasLinkedStays(view) && createSettlementCondition(true)(view); },
          .permission = checkOutPermission,
          .refusalReason = settleLinkedRoomsError,
-         .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
+         .prepare = [](const FolioView &view,
+                       const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
          .call = createSettlementAction("settle_linked", true)},
         {.caption = "settle_rooms",
          .keys = 'M',
          .isShown = hasLinkedStays,
-         .isEnabled = createSettlementRule(true),
+         .isEnabled = createSettlementCondition(true),
          .permission = checkOutPermission,
          .refusalReason = settleLinkedRoomsError,
-         .prepare = [](const View &view,
+         .prepare = [](const FolioView &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
          .call = createSettlementAction("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
          .keys = 'Q',
          .isEnabled =
-             [](const View &view) {
+             [](const FolioView &view) {
                  return view.isOpen() && (view.onlyOpenLines || view.selectedLines.isEmpty()) &&
-                        view.isUnsettled(!view.onlyThisRoom);
+                        view.hasAnythingToSettle(!view.onlyThisRoom);
              },
          .permission =
-             [](const View &view) { return isPartialSettlement(view) ? "act!partout" : checkOutPermission(view); },
+             [](const FolioView &view) { return isPartialSettlement(view) ? "act!partout" : checkOutPermission(view); },
          .prepare =
-             [](const View &view, const CompletionHandler &proceed) {
-                 isPartialSettlement(view) ? ensureNoPendingChanges(view, proceed)
+             [](const FolioView &view, const CompletionHandler &proceed) {
+                 isPartialSettlement(view) ? ensureNoPendingLineChanges(view, proceed)
                                            : confirmSettlement(view, !view.onlyThisRoom, proceed);
              },
-         .call = settleByPhone,
+         .call = settleByPhonePayment,
          .isInMoreMenu = true},
         {.caption = "marketplace_settle",
          .isShown = isMarketplaceStay,
-         .isEnabled = [](const View &view) { return view.isOpen() && view.onlyOpenLines && view.isUnsettled(false); },
+         .isEnabled =
+             [](const FolioView &view) {
+                 return view.isOpen() && view.onlyOpenLines && view.hasAnythingToSettle(false);
+             },
          .permission = checkOutPermission,
          .prepare =
-             [](const View &view, const CompletionHandler &proceed) {
+             [](const FolioView &view, const CompletionHandler &proceed) {
                  CardEntry::ensureNoPaymentPending(
                      view.accountsInRooms({view.stay.masterBase.id}),
                      {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
@@ -551,23 +560,23 @@ const QList<Action<ShownFolio>> &accountActions()
          .keys = 'U',
          .isShown = isNotReservation,
          .isEnabled =
-             [](const View &view) {
+             [](const FolioView &view) {
                  return view.isOpen() && view.canSettleInProgram() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
              },
          .permission = "act!suspend",
-         .refusalReason = suspendError,
+         .refusalReason = unsettledCheckOutError,
          .prepare =
-             [](const View &view, const CompletionHandler &proceed) {
+             [](const FolioView &view, const CompletionHandler &proceed) {
                  confirmUnreturnedRentals(view, false,
                                           {sessionContext(), [=] { confirmCheckOut(view, false, proceed); }});
              },
          .question = "suspend_sure",
-         .call = suspendAccount,
+         .call = checkOutWithoutSettlement,
          .isInMoreMenu = true},
         {.caption = "settle_back",
          .keys = 'V',
          .isEnabled =
-             [](const View &view) {
+             [](const FolioView &view) {
                  const auto lines = view.selectedSettledLines();
                  const auto isInSameSettlement = [&](const auto &line) { return line.closeId == lines[0].closeId; };
                  return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
@@ -582,7 +591,7 @@ const QList<Action<ShownFolio>> &accountActions()
          .permission = "act!adjust",
          .allowsSupervisorOverride = true,
          .affectedRecords =
-             [](const View &view) {
+             [](const FolioView &view) {
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
@@ -590,19 +599,20 @@ const QList<Action<ShownFolio>> &accountActions()
          .isInMoreMenu = true},
         {.caption = "folio_split",
          .keys = 'D',
-         .isEnabled = [](const View &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
+         .isEnabled =
+             [](const FolioView &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
          .permission = "act!split",
          .call = createFolioFormAction(FolioForm::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .keys = 'H',
          .isShown =
-             [](const View &view) {
+             [](const FolioView &view) {
                  const auto &kind = view.stay.masterBase.rsvClass;
                  return isNotReservation(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
              },
          .isEnabled =
-             [](const View &view) {
+             [](const FolioView &view) {
                  return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
              },
          .permission = "act!rmpost",
@@ -611,7 +621,7 @@ const QList<Action<ShownFolio>> &accountActions()
         {.caption = "daily_roomrate",
          .keys = 'Y',
          .isEnabled =
-             [](const View &view) {
+             [](const FolioView &view) {
                  const auto &base = view.stay.masterBase;
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
@@ -620,10 +630,10 @@ const QList<Action<ShownFolio>> &accountActions()
          .isInMoreMenu = true},
         {.caption = "card_release",
          .keys = 'X',
-         .isEnabled = [](const View &view) { return view.isOpen(); },
+         .isEnabled = [](const FolioView &view) { return view.isOpen(); },
          .permission = "act!accredit",
          .call =
-             [](const View &view, const CompletionHandler &done) {
+             [](const FolioView &view, const CompletionHandler &done) {
                  QList<Num> accounts;
                  for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
                      accounts.append(room.accnt);
@@ -632,22 +642,22 @@ const QList<Action<ShownFolio>> &accountActions()
          .isInMoreMenu = true},
         {.caption = "folio_slip",
          .isEnabled =
-             [](const View &view) {
+             [](const FolioView &view) {
                  return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
                         PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
              },
-         .call = openSlipNumberForm,
+         .call = openCardSlipNumberForm,
          .isInMoreMenu = true},
         {.caption = "offline_stay_credit",
          .isShown = isMarketplaceStay,
          .isEnabled = isSavedStay,
-         .call = openMarketplaceCredit,
+         .call = openMarketplaceCreditGuarantee,
          .isInMoreMenu = true},
         // The folio step handles this action.
         {.caption = "folio_back",
          .keys = 'Z',
          .isEnabledInHistory = true,
-         .call = [](const View &, const CompletionHandler &done) { done(); },
+         .call = [](const FolioView &, const CompletionHandler &done) { done(); },
          .isInMoreMenu = true},
     };
     return table;

@@ -3,4 +3,4 @@
 #include "app/records/actions.h"
 #include "hotel/folio/shown_folio.h"
 
-const QList<Action<ShownFolio>> &accountActions();
+const QList<Action<ShownFolio>> &allFolioActions();

@@ -13,9 +13,10 @@
 
 #include <QLineEdit>
 
-using EntryMode = CardPaymentEntry::Mode;
+using EntryMode = CardPaymentInput::Mode;
 
-static void openManualEntryForm(EntryMode mode, const Callback<CardPaymentEntry> &proceed, const Callback<> &cancelled)
+static void openCardPaymentDataForm(EntryMode mode, const Callback<CardPaymentInput> &proceed,
+                                    const Callback<> &cancelled)
 {
     const auto numberField = [](const char *name, const char *caption, const FieldRules &rules = {}) {
         auto *field = new QLineEdit;
@@ -37,48 +38,48 @@ static void openManualEntryForm(EntryMode mode, const Callback<CardPaymentEntry>
     dialog->open();
 }
 
-void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &proceed,
+void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardPaymentInput> &proceed,
                                 const Callback<> &cancelled)
 {
     const bool isRefund = payment.operation.endsWith(u"Cancel");
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
         text += u'\n' + payment.st->amount + "  " + maskNumbers(payment.st->cardNo);
-    TheAlert::show(text, Language::text("card_how_title"),
-                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {CardPayments::instance(),
-                    [=](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::OK)
-                            proceed({});
-                        else if (pressed == TheAlert::CANCEL)
-                            cancelled();
-                        else
-                            openManualEntryForm(pressed == TheAlert::YES ? EntryMode::QueryStatus : EntryMode::Manual,
-                                                proceed, cancelled);
-                    }},
-                   {.defaultButtonFlag = TheAlert::OK,
-                    .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
-                    .cancelLabel = Language::text("quit"),
-                    .yesLabel = Language::text(isRefund ? "card_back_done" : "card_find"),
-                    .noLabel = Language::text("card_by_hand")});
+    TheAlert::show(
+        text, Language::text("card_how_title"), TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
+        {CardPayments::instance(),
+         [=](TheAlert::Button pressed) {
+             if (pressed == TheAlert::OK)
+                 proceed({});
+             else if (pressed == TheAlert::CANCEL)
+                 cancelled();
+             else
+                 openCardPaymentDataForm(pressed == TheAlert::YES ? EntryMode::QueryStatus : EntryMode::Manual, proceed,
+                                         cancelled);
+         }},
+        {.defaultButtonFlag = TheAlert::OK,
+         .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
+         .cancelLabel = Language::text("quit"),
+         .yesLabel = Language::text(isRefund ? "card_back_done" : "card_find"),
+         .noLabel = Language::text("card_by_hand")});
 }
 
 // Starts the payment at the terminal. If an earlier payment of another kind is still pending, shows this to the user
 // instead.
-static void startTerminal(const CardPayment &payment, const CardPaymentEntry &entry, const Callback<CardPayment> &done,
+static void startTerminal(const CardPayment &payment, const CardPaymentInput &entry, const Callback<CardPayment> &done,
                           const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
-        if (!PendingRequest::isPendingFault(error.pendingRequestFault))
+        if (!PendingRequest::isPendingFault(error.otherPendingPaymentFault))
             return failed(error);
-        MivoUtil::showFaultMessage(error.pendingRequestFault, nullptr,
+        MivoUtil::showFaultMessage(error.otherPendingPaymentFault, nullptr,
                                    {cardPayments, [=](TheAlert::Button) { failed(error); }});
     };
     cardPayments->executePayment(payment, done, {cardPayments, handleError}, entry);
 }
 
-Callback<QString> CardEntry::errorHandler()
+Callback<QString> CardEntry::createErrorHandler()
 {
     return {CardPayments::instance(), [](const QString &error) {
                 if (!error.isEmpty())
@@ -99,8 +100,8 @@ static void ensureGuestNotCheckedOut(const CardPayment &payment, const Callback<
         openLines.isEmpty() ? failed(Language::text("card_guest_left")) : proceed();
     };
     const auto checkStay = [=](const std::optional<FMasterDto> &stay) {
-        if (stay &&
-            QStringList{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::SUSPENDED}.contains(stay->masterBase.sta))
+        if (stay && QStringList{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::LEFT_ACCOUNT_OPEN}.contains(
+                        stay->masterBase.sta))
             return proceed();
         AccountFacadeService::listAccountByAccnt(payment.accnt(), true, true, {proceed, checkFolio}, reportFault);
     };
@@ -113,7 +114,7 @@ void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPa
     auto *cardPayments = CardPayments::instance();
     const Callback<> promptEntryModeAndPay{
         cardPayments, [=] {
-            const auto pay = [=](const CardPaymentEntry &entry) {
+            const auto pay = [=](const CardPaymentInput &entry) {
                 const auto charge = [=] { startTerminal(payment, entry, done, failed); };
                 if (entry.mode != EntryMode::AtTerminal)
                     return charge();
@@ -131,10 +132,10 @@ void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPa
                                                                               failed({error, {}, true});
                                                                           }});
                                           }};
-    payment.line ? ensureCashierOpen(resolvePendingAndPay, {cardPayments,
-                                                            [=](const QString &error) {
-                                                                failed({error, "XX"});
-                                                            }})
+    payment.line ? ensureCashierBooksOpen(resolvePendingAndPay, {cardPayments,
+                                                                 [=](const QString &error) {
+                                                                     failed({error, "XX"});
+                                                                 }})
                  : resolvePendingAndPay();
 }
 
@@ -151,7 +152,7 @@ void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Cal
                         [=](TheAlert::Button pressed) {
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
-                            const bool wasUnresolved = cardPayments->resolveUnknownPayment(
+                            const bool wasUnresolved = cardPayments->setUnknownPaymentOutcome(
                                 error.unresolvedPaymentNumber, pressed == TheAlert::YES);
                             if (wasUnresolved && pressed == TheAlert::NO)
                                 ensureNoCardPaymentPending(accounts, proceed, failed);
@@ -185,7 +186,7 @@ void CardEntry::ensureNoPaymentPending(const QList<Num> &accounts, const Callbac
                                failed);
 }
 
-void connectCardPayments()
+void resolveInterruptedCardPayments()
 {
     auto *cardPayments = CardPayments::instance();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, cardPayments, [cardPayments] { cardPayments->retryPending(); });
@@ -212,7 +213,7 @@ void connectCardPayments()
                      [=](const CardPayment &payment) { NoticeBar::removeNotice(noticeKeyOf(payment)); });
     QObject::connect(cardPayments, &CardPayments::resolved, cardPayments,
                      [showPaymentNotice, cardPayments](const CardPayment &payment, bool posted) {
-                         NoticeBar::removeNotice(CardEntry::depositNoticeKey(payment.accnt()));
+                         NoticeBar::removeNotice(CardEntry::failedDepositNoticeKey(payment.accnt()));
                          // The sale was abandoned, but the card was charged.
                          const bool isWithoutSale =
                              posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
@@ -222,7 +223,7 @@ void connectCardPayments()
                              : !payment.undone.isEmpty() ? "card_sale_stands"
                              : isWithoutSale             ? "card_unsold"
                                                          : "card_settled",
-                             {}, {{"okLabel", {cardPayments, [=] { cardPayments->markAsReported(payment); }}}});
+                             {}, {{"okLabel", {cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }}}});
                          EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
                      });
     QObject::connect(
@@ -233,8 +234,8 @@ void connectCardPayments()
                 cardPayments, [=] {
                     showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
                 }};
-            ensureCashierOpen(showRejection, {cardPayments, [=](const QString &closed) {
-                                                  showPaymentNotice(payment, "card_waits", closed);
-                                              }});
+            ensureCashierBooksOpen(showRejection, {cardPayments, [=](const QString &closed) {
+                                                       showPaymentNotice(payment, "card_waits", closed);
+                                                   }});
         });
 }

@@ -10,7 +10,7 @@
 #include "ui/panels/completion_handler.h"
 #include "ui/panels/toast.h"
 
-using CardHolds::isPhoneHold;
+using CardHolds::isPhonePaymentHold;
 
 namespace {
 
@@ -29,7 +29,7 @@ void showHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &he
         showHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
         CardHolds::release(view, {accnt});
     };
-    if (!std::all_of(held.begin(), held.end(), isPhoneHold) && UserManager::checkAuth("act!accredit") == u"1")
+    if (!std::all_of(held.begin(), held.end(), isPhonePaymentHold) && UserManager::checkAuth("act!accredit") == u"1")
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
     const auto text =
         LanguageUtil::getMessage(Language::text("card_still_held"), view.guestName(accnt), texts.join(", "));
@@ -53,7 +53,7 @@ void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Ca
 
 } // namespace
 
-bool CardHolds::isPhoneHold(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
+bool CardHolds::isPhonePaymentHold(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
 
 void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed)
 {
@@ -63,7 +63,7 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
     if (!isWithoutTerminal && PosUtil::posCodeTransaction(hold.taCode)) {
         auto payment = CardPayment::makeHoldRelease(hold);
         payment.room = payer;
-        const auto releaseAtTerminal = [=](const CardPaymentEntry &entry) {
+        const auto releaseAtTerminal = [=](const CardPaymentInput &entry) {
             CardPayments::instance()->executePayment(
                 payment, {login, [done](const CardPayment &) { done(); }},
                 {login, [](const CardPaymentError &fault) { TheAlert::show(fault.text); }}, entry);
@@ -81,7 +81,7 @@ void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, cons
                                 done();
                             }};
     const auto confirmRelease = [=](QList<Accredit> held) {
-        held.removeIf(isPhoneHold);
+        held.removeIf(isPhonePaymentHold);
         if (held.isEmpty()) { // a colleague has released them
             for (const auto accnt : accounts)
                 NoticeBar::removeNotice(holdNoticeKey(accnt));

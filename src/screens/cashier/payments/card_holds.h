@@ -10,7 +10,7 @@
 namespace CardHolds {
 
 // Whether the amount is held by a phone payment instead of on a card. Such amounts can't be released here.
-bool isPhoneHold(const Accredit &hold);
+bool isPhonePaymentHold(const Accredit &hold);
 // Releases one held amount. `payer` is the guest's name for notices.
 void release(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed);
 // Releases the amounts held for these accounts, after a confirmation by the user.

@@ -20,7 +20,7 @@ namespace {
 QVariant maskedCardNumber(const QVariant &held) { return maskNumbers(value(held, "cardNo").toString()); }
 QVariant remainingHoldAmount(const QVariant &held)
 {
-    return QVariant::fromValue(toRecord<Accredit>(held).remainingAmount());
+    return QVariant::fromValue(toRecord<Accredit>(held).uncapturedAmount());
 }
 
 // Lists the guests of the open stay or reservation. The card may belong to any of them.
@@ -72,7 +72,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     , unDealAmount(new QLabel)
     , busyLabel(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
-    , offBtn(pushButton("card_offline", this, [this] { payOffline(); }))
+    , offBtn(pushButton("card_offline", this, [this] { recordOfflinePayment(); }))
     , oneKeyBtn(pushButton("settle_take", this, [this] { payNextPart(); }))
     , cancelBtn(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
@@ -86,13 +86,13 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     busyLabel->hide();
     useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
     offBtn->setVisible(isOptionOn("interface", "show_offpay"));
-    dg->setNameFields("cardNo amount");
+    dg->setRowNameFields("cardNo amount");
     const auto guests = createStayGuestRows();
     dg1->setRows(guests);
     dg1->setHidden(guests.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
-    connect(dg, &Grid::picked, this, [this](const QVariant &row) {
+    connect(dg, &Grid::rowPicked, this, [this](const QVariant &row) {
         const auto id = value(row, "id").value<Num>();
         const auto question = TheAlert::questionWithNames(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
         TheAlert::confirm(question, {this, [this, id] {
@@ -139,7 +139,7 @@ void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
     holds.clear();
     Money sum = 0;
     for (const auto &amount : amounts) {
-        if (amount.remainingAmount() <= Money(0))
+        if (amount.uncapturedAmount() <= Money(0))
             continue;
         holds.append(amount);
         sum += amount.amount;
@@ -165,17 +165,17 @@ void CheckOutAccreditOnlineWnd::captureHold(int row)
     auto line = bill.line;
     line.pay = capturableAmount(holds[row], remainingDue);
     auto payment = CardPayment::makeCapture(holds[row], line);
-    runPayment(payment, row);
+    executeCardPayment(payment, row);
 }
 
 void CheckOutAccreditOnlineWnd::chargeCard()
 {
     auto line = bill.line;
     line.pay = remainingDue;
-    runPayment(CardPayment::fromFolioLine(line));
+    executeCardPayment(CardPayment::fromFolioLine(line));
 }
 
-void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &request, std::optional<int> row)
+void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, std::optional<int> row)
 {
     if (isBusy || remainingDue == Money(0))
         return;
@@ -198,7 +198,7 @@ void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &request, std::opti
     CardEntry::processPayment(payment, done, failed);
 }
 
-void CheckOutAccreditOnlineWnd::payOffline()
+void CheckOutAccreditOnlineWnd::recordOfflinePayment()
 {
     if (isBusy || remainingDue == Money(0))
         return;

@@ -32,7 +32,7 @@ public:
     // Returns the part of `remainingDue` that a held amount can pay.
     static Money capturableAmount(const Accredit &held, Money remainingDue)
     {
-        return std::min(held.remainingAmount(), remainingDue);
+        return std::min(held.uncapturedAmount(), remainingDue);
     }
 
 private:
@@ -44,8 +44,8 @@ private:
     void payNextPart();
     void captureHold(int row);
     void chargeCard();
-    void payOffline();
-    void runPayment(const CardPayment &payment, std::optional<int> row = {});
+    void recordOfflinePayment();
+    void executeCardPayment(const CardPayment &payment, std::optional<int> row = {});
     void setBusy(bool on);
     void addPayment(const CardPayment &payment);
     void handleFailure(const CardPaymentError &fault);

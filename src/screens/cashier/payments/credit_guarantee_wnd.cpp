@@ -28,7 +28,7 @@ void openCreditRequestForm(const char *title, const Request &request, const QLis
 }
 
 template <class Request>
-Request makeRequest(const FMasterDto &stay, const OfflineCreditMainDto &order)
+Request createCreditGuaranteeRequest(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
     auto request = newHotelRecord<Request>();
     request.masterId = stay.masterBase.id;
@@ -37,9 +37,9 @@ Request makeRequest(const FMasterDto &stay, const OfflineCreditMainDto &order)
     return request;
 }
 
-void openExtensionForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
+void openCreditExtensionForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
-    auto request = makeRequest<OfflineCreditExtend>(stay, order);
+    auto request = createCreditGuaranteeRequest<OfflineCreditExtend>(stay, order);
     request.outOrderId = order.outOrderId;
     request.checkOut = stay.masterBase.dep;
     auto *departureInput = new DateTimeField;
@@ -53,9 +53,9 @@ void openExtensionForm(const FMasterDto &stay, const OfflineCreditMainDto &order
                                             })}}});
 }
 
-void openCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
+void openCreditCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
-    auto request = makeRequest<OfflineCreditCancel>(stay, order);
+    auto request = createCreditGuaranteeRequest<OfflineCreditCancel>(stay, order);
     request.outId = order.outOrderId;
     openCreditRequestForm("credit_cancel", request,
                           {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
@@ -84,8 +84,8 @@ public:
                     "arriving_colon", text(day(order.checkIn)), br, "leaving_colon", text(day(order.checkOut)), br,
                     "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), br, "credit_other_fee",
                     text(Money(order.otherFee.orZero()).toString())},
-               Row{button("credit_extend", openExtensionForm), button("credit_cancel", openCancellationForm), stretch,
-                   closeBtn}}
+               Row{button("credit_extend", openCreditExtensionForm),
+                   button("credit_cancel", openCreditCancellationForm), stretch, closeBtn}}
             .attachTo(content());
         quitBtn = closeBtn;
     }

@@ -26,13 +26,14 @@
 namespace {
 
 // Finds another guest's account by room or name. Shows both, because two guests may have the same name.
-constexpr CodeList SuggestAccount{.key = "id",
-                                  .descript = "roomAndName",
-                                  .match = {"rmno", "name"},
-                                  .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
-                                  .isServerSearch = true,
-                                  .hidesCode = true,
-                                  .isForPosting = true};
+constexpr CodeListDefinition accountSuggestList{
+    .key = "id",
+    .descript = "roomAndName",
+    .searchedFields = {"rmno", "name"},
+    .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
+    .isServerSearch = true,
+    .hidesCode = true,
+    .isForPosting = true};
 
 struct FolioEntry
 {
@@ -44,11 +45,11 @@ struct FolioEntry
     QDateTime startedAt; // prevents posting the entry twice
 };
 
-using Lines = QList<AccountTransRmDto>;
+using FolioLines = QList<AccountTransRmDto>;
 
 Money amountOf(const AccountTransRmDto &line) { return line.isPayment() ? line.pay : line.charge; }
 
-QStringList idsOf(const Lines &lines)
+QStringList folioLineIds(const FolioLines &lines)
 {
     QStringList ids;
     for (const auto &line : lines)
@@ -57,7 +58,7 @@ QStringList idsOf(const Lines &lines)
 }
 
 // Describes one line by its name and amount, or several lines by their number and total.
-QString linesText(const Lines &lines)
+QString describeFolioLines(const FolioLines &lines)
 {
     if (lines.size() == 1)
         return localizedValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " +
@@ -69,10 +70,10 @@ QString linesText(const Lines &lines)
 }
 
 // Posts a charge. If the same charge is sent again after a failure, it isn't posted twice.
-void postCharge(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const Callback<QList<Num>> &done,
+void postCharge(const FMasterDto &stay, const FolioLines &, const FolioEntry &entry, const Callback<QList<Num>> &done,
                 const Callback<Fault> &failed)
 {
-    Deposits::Payment entered;
+    Deposits::PaymentInput entered;
     entered.code = entry.code;
     entered.remark = entry.remark;
     entered.entryStartedAt = entry.startedAt;
@@ -92,28 +93,28 @@ void postCharge(const FMasterDto &stay, const Lines &, const FolioEntry &entry, 
 
 // Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `apply` makes
 // the change in a local copy of a line, for comparison with the server's. Passes `resultLines` to `done`.
-void changeLines(const Lines &lines, const FolioEntry &entry, const std::function<void(Account &line)> &apply,
-                 const FolioChanges::SendRequest &send, const QList<Num> &resultLines, const Callback<QList<Num>> &done,
-                 const Callback<Fault> &failed)
+void sendFolioLineChange(const FolioLines &lines, const FolioEntry &entry,
+                         const std::function<void(Account &line)> &apply, const FolioChanges::SendRequest &send,
+                         const QList<Num> &resultLines, const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     QList<Account> changedLines(lines.begin(), lines.end());
     std::ranges::for_each(changedLines, apply);
-    FolioChanges::changeLines(changedLines, linesText(lines), entry.startedAt, send,
-                              {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
+    FolioChanges::sendLineChanges(changedLines, describeFolioLines(lines), entry.startedAt, send,
+                                  {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
 }
 
-void reverseLines(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
-                  const Callback<Fault> &failed)
+void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioEntry &entry,
+                  const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason, done,
-                                                   failed);
+        AccountFacadeService::balanceAccountReason(folioLineIds(lines), stay.masterBase.id.toString(), entry.reason,
+                                                   done, failed);
     };
-    changeLines(
+    sendFolioLineChange(
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
-void splitLine(const FMasterDto &, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
+void splitLine(const FMasterDto &, const FolioLines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
                const Callback<Fault> &failed)
 {
     FolioRequest request;
@@ -125,22 +126,22 @@ void splitLine(const FMasterDto &, const Lines &lines, const FolioEntry &entry, 
     const auto apply = [part = request.splitAmount](Account &line) {
         (line.isPayment() ? line.pay : line.charge) -= part;
     };
-    changeLines(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
+    sendFolioLineChange(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
 }
 
-void transferLines(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry,
+void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioEntry &entry,
                    const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F",
-                                              UserManager::getCashier(), entry.reason, idsOf(lines), entry.remark, done,
-                                              failed);
+                                              UserManager::getCashier(), entry.reason, folioLineIds(lines),
+                                              entry.remark, done, failed);
     };
     const auto apply = [to = Num(entry.target.toDouble())](Account &line) {
         line.actFlag = "L";
         line.transAccnt = to;
     };
-    changeLines(lines, entry, apply, send, {}, done, failed);
+    sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
 }
 
 enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
@@ -148,7 +149,7 @@ struct FormDefinition
 {
     const char *title;
     int rows;
-    void (*send)(const FMasterDto &, const Lines &, const FolioEntry &, const Callback<QList<Num>> &,
+    void (*send)(const FMasterDto &, const FolioLines &, const FolioEntry &, const Callback<QList<Num>> &,
                  const Callback<Fault> &);
 };
 // Indexed by FolioForm::Kind.
@@ -180,7 +181,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
     auto *target =
-        new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestCallback &showSuggestions) {
+        new SuggestDataInput(accountSuggestList, [=](const QString &typed, const SuggestCallback &showSuggestions) {
             const auto showAccounts = [=](const auto &reply) {
                 QVariantList accounts;
                 for (const auto &row : filterRows(reply ? reply->lm : QVariantList(), canReceiveLines)) {
@@ -189,12 +190,12 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                         (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
                     accounts.append(account);
                 }
-                showSuggestions(SuggestDatas(accounts));
+                showSuggestions(SuggestedRecords(accounts));
             };
             SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), showAccounts});
         });
     for (auto *field : {code, article})
-        field->waitsForRecord = true; // otherwise, the previous code would be charged
+        field->holdsFocusUntilLoaded = true; // otherwise, the previous code would be charged
     auto *reason = kind == Adjust
                        ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, serverList("descReason")))
                        : new QLineEdit;
@@ -235,7 +236,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     if (kind == Adjust)
         setPlaceholder(amount, "adjust_example");
     if (!lines.isEmpty())
-        linesLabel->setText(linesText(lines));
+        linesLabel->setText(describeFolioLines(lines));
     auto *errorLabel = new QLabel;
     errorLabel->setWordWrap(true);
     errorLabel->hide();
@@ -259,7 +260,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                    }},
                   {this, [=, this](const Fault &fault) {
                        defaultButton()->setEnabled(true);
-                       const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadySent(fault);
+                       const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadySentFault(fault);
                        if (window()->focusWidget() == this) // the disabled button has lost the focus
                            hasOwnMessage ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
                        else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
@@ -268,8 +269,8 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        // changed them.
                        if (fault.kind != Fault::NoSession)
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
-                                                       FolioRequest::parseIds(idsOf(lines).join(u',')));
-                       if (PendingRequest::isDuplicateAlreadySent(fault)) {
+                                                       FolioRequest::parseIds(folioLineIds(lines).join(u',')));
+                       if (PendingRequest::isAlreadySentDuplicateFault(fault)) {
                            close(false);
                            done({});
                        }
@@ -280,7 +281,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        errorLabel->setHidden(fault.kind == Fault::NoSession);
                    }});
     };
-    Column{linesLabel, fields->dialogForm(), errorLabel, okCancel([=, this] {
+    Column{linesLabel, fields->dialogForm(), errorLabel, createOkCancelButtons([=, this] {
                FieldTable::submit({fields}, {this, send});
            })}
         .attachTo(content());

@@ -1,7 +1,7 @@
 #include "screens/cashier/payments/pay_client.h"
 
 #include "app/commands.h"
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
@@ -36,7 +36,7 @@ namespace {
 
 struct SaleState
 {
-    bool isEntering;
+    bool isEnteringSale;
     ArticleSale sale; // selected in the list
 };
 
@@ -62,7 +62,7 @@ GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVar
     return column;
 }
 
-QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).fullPrice().toString(); }
+QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).fullAmount().toString(); }
 QVariant quantityValue(const QVariant &row) { return value(row, "num").toDouble(); }
 const AmountFormat wholeNumberFormat{.floatFigure = 0};
 QWidget *createQuantityEditor(QWidget *parent, const QVariant &)
@@ -88,13 +88,13 @@ QList<GridColumn> articleColumns()
 }
 
 // Aligns all captions of the sale.
-const FormLayout::Measures alignedMeasures{
+const FormLayout::Measures saleFormMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 8, .headerWidth = 88};
 
 Form createAlignedForm(LayoutItems items)
 {
     const Form form(items);
-    form->measures = alignedMeasures;
+    form->measures = saleFormMeasures;
     form->measures.verticalGap = 0; // the column has its own spacing
     return form;
 }
@@ -135,7 +135,7 @@ PayClient::PayClient()
                                    [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
     , quantity(new NumericTextinput(wholeNumberFormat))
     , dg(new Grid)
-    , payment(new PaymentForm(alignedMeasures))
+    , payment(new PaymentForm(saleFormMeasures))
     , sumEditDg(new QLabel)
     , paidLabel(new QLabel)
     , okBtn(new QPushButton)
@@ -149,24 +149,24 @@ PayClient::PayClient()
                                             {"taNo", "taNo", 90}}}))
 {
     setRefreshEnable(true);
-    auto quit = quitAction<SaleState>();
-    quit.isShown = [](const SaleState &state) { return !state.isEntering; };
+    auto quit = createReturnHomeAction<SaleState>();
+    quit.isShown = [](const SaleState &state) { return !state.isEnteringSale; };
     const QList<Action<SaleState>> table{
         {.caption = "sale_new",
          .icon = "add",
          .keys = Qt::ALT | Qt::Key_N,
-         .isShown = [](const SaleState &state) { return !state.isEntering; },
-         .call = [this](const SaleState &, const CompletionHandler &) { requestNewSale(); }},
+         .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
+         .call = [this](const SaleState &, const CompletionHandler &) { tryStartNewSale(); }},
         {.caption = "print",
          .icon = "print",
-         .isShown = [](const SaleState &state) { return !state.isEntering; },
+         .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
          .refusalReason =
              [](const SaleState &state) { return state.sale.closeId.isEmpty() ? "select_one_record" : ""; },
          .call = [this](const SaleState &state,
                         const CompletionHandler &) { printReceipt(settlementNumber(state.sale)); }},
         {.caption = "sale_undo",
          .icon = "undo",
-         .isShown = [](const SaleState &state) { return !state.isEntering; },
+         .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
          .permission = "act!postingcenter",
          .refusalReason =
              [](const SaleState &state) {
@@ -179,18 +179,20 @@ PayClient::PayClient()
                  const auto question = LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"),
                                                                 settlementNumber(state.sale));
                  return TheAlert::questionWithNames(
-                     question, {settlementText(QVariantMap{{"genDate", state.sale.soldAt},
-                                                           {"charge", state.sale.totalPrice().toDouble()}})});
+                     question, {settlementTimeAndAmount(QVariantMap{{"genDate", state.sale.soldAt},
+                                                                    {"charge", state.sale.totalPrice().toDouble()}})});
              },
          .call = [this](const SaleState &state, const CompletionHandler &done) { reverseSale(state.sale, done); }},
         {.caption = "article_storage",
          .icon = "shop",
          .isShown =
-             [](const SaleState &state) { return !state.isEntering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
+             [](const SaleState &state) {
+                 return !state.isEnteringSale && Views::hasClient(StaticConst::CLIENT_ARTICLE);
+             },
          .call = [](const SaleState &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
         quit};
     actions = new Actions<SaleState>(this, table, [this] {
-        return SaleState{isEntering, isEntering ? ArticleSale() : sale};
+        return SaleState{isEnteringSale, isEnteringSale ? ArticleSale() : sale};
     });
 
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
@@ -202,10 +204,10 @@ PayClient::PayClient()
     });
     auto *sales = new OCContainer;
     actionBar = new ActionBar(actions);
-    actionBar->setMinimumHeight(Theme::size(Theme::Control)); // so that the list doesn't move
+    actionBar->setMinimumHeight(Theme::size(Theme::ControlHeight)); // so that the list doesn't move
     Column{noMargin, actionBar, {closedSales, 1}}.attachTo(sales);
     Row{{createSaleForm(), 9}, {sales, 10}}.attachTo(this);
-    setEntryMode(false);
+    setEnteringSale(false);
 }
 
 QWidget *PayClient::createSaleForm()
@@ -216,9 +218,9 @@ QWidget *PayClient::createSaleForm()
     setTip(addButton, "sale_add_line");
     setTip(removeButton, "delete_label");
     removeButton->setFocusPolicy(Qt::ClickFocus);
-    articleRow = line;
-    businessPro->waitsForRecord = true; // the articles depend on the outlet
-    article->waitsForRecord = true;     // the quantity is useless without an article
+    articleInputRow = line;
+    businessPro->holdsFocusUntilLoaded = true; // the articles depend on the outlet
+    article->holdsFocusUntilLoaded = true;     // the quantity is useless without an article
     connect(addButton, &QPushButton::clicked, this, &PayClient::addArticle);
     connect(removeButton, &QPushButton::clicked, this, [this] {
         if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {
@@ -228,7 +230,7 @@ QWidget *PayClient::createSaleForm()
     });
     bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
     connect(businessPro, &DropField::changed, this, [this] {
-        article->invalidateSuggestDatas();
+        article->invalidateSuggestedRecords();
         if (sale.payments.isEmpty()) {
             sale.articles.clear();
             showCurrentSale();
@@ -245,10 +247,10 @@ QWidget *PayClient::createSaleForm()
         if (!article->text().isEmpty() || sale.articles.isEmpty())
             return quantity->setFocus(Qt::TabFocusReason);
         clearFieldError(article);
-        payment->focusAmount();
+        payment->focusAmountOrPhoneCode();
     });
     // The focus skips the grid between outlet and article. An outlet is required.
-    connect(businessPro, &DropField::committed, this, [this] {
+    connect(businessPro, &DropField::editingFinished, this, [this] {
         runAfterFocusChange(article, [this] {
             if (businessPro->text().isEmpty() && article->textInput->hasFocus())
                 rejectField(businessPro, "select_operating_item");
@@ -281,7 +283,7 @@ QWidget *PayClient::createSaleForm()
         FieldTable::submit(this, {contextWhileOpen(), [this] { payOrPostSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSale);
-    bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { requestNewSale(); }); // discards the current input
+    bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
     connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateForPayWay);
     // The list of articles opens below the lines and their total, and doesn't cover them.
     Column{noMargin,
@@ -310,7 +312,7 @@ void PayClient::opened()
         closedSales->search();
     EventLocator::listen(EventTypes::ACCOUNTVIPSEL, contextWhileOpen(),
                          [this](const QString &, const QVariant &card) { payment->selectMemberCard(card); });
-    setEntryMode(false);
+    setEnteringSale(false);
 }
 
 void PayClient::closed()
@@ -336,9 +338,9 @@ void PayClient::refresh()
 
 void PayClient::confirmLeave(const Callback<> &leave)
 {
-    if (isPosting || (isEntering && !sale.terminalPayments().isEmpty()))
+    if (isPosting || (isEnteringSale && !sale.terminalPayments().isEmpty()))
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    if (!isEntering)
+    if (!isEnteringSale)
         return leave();
     if (sale.articles.isEmpty())
         return ensureNoCardPaymentPending(leave);
@@ -346,19 +348,19 @@ void PayClient::confirmLeave(const Callback<> &leave)
                                {contextWhileOpen(), [leave] { ensureNoCardPaymentPending(leave); }});
 }
 
-void PayClient::setEntryMode(bool on)
+void PayClient::setEnteringSale(bool on)
 {
-    isEntering = on;
-    for (auto *widget : std::initializer_list<QWidget *>{outlet, articleRow, payment, okBtn, cancelBtn})
+    isEnteringSale = on;
+    for (auto *widget : std::initializer_list<QWidget *>{outlet, articleInputRow, payment, okBtn, cancelBtn})
         widget->setVisible(on);
     fields->lock("idle", !on);
     actions->refresh();
     // Focuses the button that starts the next sale.
-    if (auto *newSaleButton = on ? nullptr : nextField(actionBar, actionBar))
+    if (auto *newSaleButton = on ? nullptr : findNextField(actionBar, actionBar))
         newSaleButton->setFocus(Qt::OtherFocusReason);
 }
 
-void PayClient::requestNewSale()
+void PayClient::tryStartNewSale()
 {
     const Callback<> startNextSale{this, [this] { startNewSale(); }};
     const bool isCharged = !sale.terminalPayments().isEmpty();
@@ -368,7 +370,7 @@ void PayClient::requestNewSale()
         return isCharged ? postSale() : confirmLeave(startNextSale);
     if (isPosting || isCharged)
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    isEntering ? ensureNoCardPaymentPending(startNextSale) : startNewSale();
+    isEnteringSale ? ensureNoCardPaymentPending(startNextSale) : startNewSale();
 }
 
 void PayClient::startNewSale()
@@ -378,7 +380,7 @@ void PayClient::startNewSale()
     CardPayments::instance()->startNewSale(
         {this, [this](const CardPayment &latePayment) { handleLatePayment(latePayment); }});
     shownPayWay.clear();
-    setEntryMode(true);
+    setEnteringSale(true);
     fields->set("taNo", QString());
     fields->set("remark", QString());
     article->setText({});
@@ -387,7 +389,7 @@ void PayClient::startNewSale()
     showCurrentSale();
     businessPro->setFocus(Qt::TabFocusReason);
     // Shows an error immediately if the books are closed, because opening them later would discard the input.
-    ensureCashierOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
+    ensureCashierBooksOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
 // Called if a payment or refund succeeds after the form has stopped waiting.
@@ -431,7 +433,7 @@ void PayClient::cancelSale()
     if (postingStartedAt.isValid())
         return postSale(true);
     const Callback<> endSale{this, [this] {
-                                 setEntryMode(false);
+                                 setEnteringSale(false);
                                  showSelectedSale();
                              }};
     if (sale.terminalPayments().isEmpty())
@@ -453,7 +455,7 @@ void PayClient::cancelSale()
 
 void PayClient::addArticle()
 {
-    if (focusInvalidField(dg) || focusInvalidField(quantity->parentWidget()))
+    if (focusFirstInvalidField(dg) || focusFirstInvalidField(quantity->parentWidget()))
         return;
     if (businessPro->text().isEmpty())
         return void(rejectField(businessPro, "select_operating_item"));
@@ -494,13 +496,13 @@ void PayClient::showCurrentSale()
     const bool isPaid = !sale.payments.isEmpty();
     // Arrow keys don't start editing, because the user may want to delete a line.
     using View = QAbstractItemView;
-    dg->setEditTriggers(isEntering && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
-                                              : View::EditTriggers(View::NoEditTriggers));
+    dg->setEditTriggers(isEnteringSale && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
+                                                  : View::EditTriggers(View::NoEditTriggers));
     dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
     if (dg->rows<SoldArticle>() != sale.articles) // keeps the cell that is being edited
         dg->setRows(sale.articles);
     closedSales->grid->viewport()->update();
-    articleRow->setEnabled(!isPaid);
+    articleInputRow->setEnabled(!isPaid);
     outlet->setEnabled(!isPaid);
     sumEditDg->setText(sale.articles.isEmpty()
                            ? QString()
@@ -509,10 +511,10 @@ void PayClient::showCurrentSale()
     QString text;
     if (isPaid)
         text = Language::text("sale_paid") + ' ' + sale.paymentsText();
-    if (isEntering && isPaid)
+    if (isEnteringSale && isPaid)
         text += "    " + Language::text("settle_owed") + ' ' + sale.amountDue().toString();
     paidLabel->setText(text);
-    if (isEntering)
+    if (isEnteringSale)
         payment->setAmount(sale.amountDue());
 }
 
@@ -524,10 +526,10 @@ void PayClient::reloadClosedSales()
 
 void PayClient::showSelectedSale()
 {
-    if (isEntering)
+    if (isEnteringSale)
         return;
     const auto row = closedSales->selected().value(0);
-    sale = row.isValid() ? ArticleSale::fromListRows(closedSales->fetchedRows(), value(row, "closeId").toString())
+    sale = row.isValid() ? ArticleSale::fromSalesListRows(closedSales->fetchedRows(), value(row, "closeId").toString())
                          : ArticleSale();
     fields->set("taNo", sale.taNo);
     fields->set("remark", sale.remark);
@@ -538,7 +540,7 @@ void PayClient::showSelectedSale()
 void PayClient::updateForPayWay()
 {
     const auto way = payment->paymentCode();
-    if (!isEntering || std::exchange(shownPayWay, way.code) == way.code)
+    if (!isEnteringSale || std::exchange(shownPayWay, way.code) == way.code)
         return;
     if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
@@ -551,8 +553,8 @@ void PayClient::updateForPayWay()
         SystemFacadeService::findSysExtraId(
             {}, "TANO",
             {contextWhileOpen(), latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
-                 if (counter && isEntering)
-                     fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
+                 if (counter && isEnteringSale)
+                     fields->set("taNo", SystemFacadeService::nextSequenceNumber(*counter));
              })});
 }
 
@@ -637,7 +639,7 @@ void PayClient::postSale(bool isCancelled)
     const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : sale.payments)
             if (counter && isNumbered(payment))
-                payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
+                payment.line->taNo = SystemFacadeService::nextSequenceNumber(*counter);
         sendSale(false);
     };
     SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
@@ -650,10 +652,10 @@ void PayClient::sendSale(bool isCancelled)
               {this,
                [this](const QString &closeId) {
                    isPosting = false;
-                   CardPayments::instance()->linkSaleToSettlement(sale.terminalPayments(), closeId.toDouble());
+                   CardPayments::instance()->linkPaymentsToSettlement(sale.terminalPayments(), closeId.toDouble());
                    sale = {};
                    postingStartedAt = {};
-                   setEntryMode(false);
+                   setEnteringSale(false);
                    showCurrentSale();
                    reloadClosedSales();
                    if (fields->value("copies").toInt() > 0)
@@ -668,13 +670,13 @@ void PayClient::sendSale(bool isCancelled)
                            request.discard();
                    if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
                        postingStartedAt = {};
-                       sale.discardFailedPayments(fault);
+                       sale.discardUnchargedPayments(fault);
                        showCurrentSale();
                        if (isCancelled)
                            return cancelSale();
                        if (fault.kind == Fault::Business && sale.amountDue() > Money(0)) {
                            payment->focusAmountIgnoringEnter(); // the card may pay a part
-                           fault.faultString = faultText(fault) + payment->insufficientBalanceText();
+                           fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
                            fault.faultDetail.clear();
                        }
                    }
@@ -709,7 +711,7 @@ void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &don
     const Callback<> finish{this, [=, this] {
                                 sale = {};
                                 showCurrentSale();
-                                setEntryMode(false);
+                                setEnteringSale(false);
                                 closedSales->clear(); // prevents a second reversal
                                 done();
                             }};

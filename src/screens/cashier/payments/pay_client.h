@@ -29,8 +29,8 @@ public:
 
 private:
     QWidget *createSaleForm();
-    void setEntryMode(bool on);
-    void requestNewSale();
+    void setEnteringSale(bool on);
+    void tryStartNewSale();
     void startNewSale();
     void cancelSale();
     void addPayments(const QList<CardPayment> &payments);
@@ -47,7 +47,7 @@ private:
     void printReceipt(const QString &closeId);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
-    bool isEntering = false;
+    bool isEnteringSale = false;
     bool isPosting = false;
     ArticleSale sale;
     QDateTime postingStartedAt; // timestamp with which the server recognises a repeated request
@@ -56,7 +56,7 @@ private:
 
     SuggestDataInput *businessPro, *article;
     NumericTextinput *quantity;
-    QWidget *outlet, *articleRow;
+    QWidget *outlet, *articleInputRow;
     Grid *dg;
     FieldTable *fields;
     PaymentForm *payment;

@@ -48,7 +48,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     , cardCaption(new ElidedLabel)
     , payer(createReceivableField())
 {
-    codeTransactionInput->waitsForRecord = true; // otherwise, the previous payment method would be used
+    codeTransactionInput->holdsFocusUntilLoaded = true; // otherwise, the previous payment method would be used
     auto *cardNo = new QLineEdit;
     for (auto *field : {cardNo, phoneCode})
         field->setInputMethodHints(Qt::ImhLatinOnly);
@@ -136,7 +136,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::updateForPayWay);
     // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
     connect(monTI, &QLineEdit::textEdited, this, [this] {
-        startedAt = {};
+        paymentStartedAt = {};
         mayStillSucceed = false;
     });
     connect(CardPayments::instance(), &CardPayments::resolved, this, [this](const CardPayment &card, bool isPosted) {
@@ -150,16 +150,16 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
 ButtonBar *PaymentForm::createPurposeButtons()
 {
     payGroup = new ButtonBar({"simple_m_prePay", "pre_auth"});
-    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { setInAuth(kind == 1); });
+    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { setHoldSelected(kind == 1); });
     return payGroup;
 }
 
-void PaymentForm::setInAuth(bool inAuth)
+void PaymentForm::setHoldSelected(bool inAuth)
 {
     inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
     payGroup->setSelectedIndex(inAuth);
     resetForNewPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // a negative amount would start a refund
-    Q_EMIT inAuthChanged(inAuth);
+    Q_EMIT holdSelectionChanged(inAuth);
 }
 
 // Returns 1 if the option isn't a number.
@@ -179,18 +179,18 @@ void PaymentForm::showEvent(QShowEvent *event)
 
 void PaymentForm::fetchCashierStatus()
 {
-    ensureCashierOpen({this, [this] { isCashierClosed = false; }},
-                      {this, [this](const QString &) { isCashierClosed = true; }});
+    ensureCashierBooksOpen({this, [this] { isCashierClosed = false; }},
+                           {this, [this](const QString &) { isCashierClosed = true; }});
 }
 
 void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &way)
 {
     this->purpose = newPurpose;
-    startedAt = {};
+    paymentStartedAt = {};
     isRefund = amount < Money(0); // offers the codes for refunds
     fields->show(QVariantMap{{"copies", defaultReceiptCount()}});
     setAmount(amount);
-    codeTransactionInput->setSuggestDatas(availablePayWays());
+    codeTransactionInput->setSuggestedRecords(availablePayWays());
     const bool canUseWay = !way.isEmpty() && !(isRefund && ScanPayUtils::isScanPay(way));
     codeTransactionInput->setText(canUseWay ? way : defaultPayWay());
     if (paymentCode().code.isEmpty()) // not available in this form
@@ -204,10 +204,10 @@ QString PaymentForm::defaultPayWay() const
         return LocalDBUtil::getCreditWayItem();
     if (isPaidBeforeArrival())
         return LocalDBUtil::getRMBWayItem("Pre");
-    return LocalDBUtil::getRMBWayItem(isBillPayment() ? "Out" : "In");
+    return LocalDBUtil::getRMBWayItem(isPayingDueAmount() ? "Out" : "In");
 }
 
-void PaymentForm::setBeforeArrival(bool beforeArrival)
+void PaymentForm::setPaidBeforeArrival(bool beforeArrival)
 {
     const bool isDefaultWay = codeTransactionInput->text() == defaultPayWay();
     isBeforeArrival = beforeArrival;
@@ -217,13 +217,13 @@ void PaymentForm::setBeforeArrival(bool beforeArrival)
     }
 }
 
-static LocalDBUtil::PaymentFilter paymentFilterFor(PaymentForm::Purpose purpose, bool isAtCheckIn)
+static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose purpose, bool isAtCheckIn)
 {
     switch (purpose) {
     case PaymentForm::Deposit:
         return {.includesPreAuthorisations = false,
                 .includesMemberPayments = isAtCheckIn,
-                .excludesCheckoutPayments = isAtCheckIn,
+                .excludesCheckoutOnlyPayments = isAtCheckIn,
                 .scope = "F"};
     case PaymentForm::Hold:
         return {.includesMemberPayments = isAtCheckIn, .includesOrdinaryPayments = false, .scope = "F"};
@@ -243,7 +243,8 @@ static LocalDBUtil::PaymentFilter paymentFilterFor(PaymentForm::Purpose purpose,
 QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 {
     const bool listsAllPayWays = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
-    auto ways = LocalDBUtil::findPayWays(listsAllPayWays ? QString() : typed, paymentFilterFor(purpose, isAtCheckIn));
+    auto ways =
+        LocalDBUtil::findPayWays(listsAllPayWays ? QString() : typed, payWayFilterForPurpose(purpose, isAtCheckIn));
     const auto isUnavailable = [this](const PayWay &way) {
         // Phone payments that need a scanned code can't be used for refunds.
         if (ScanPayUtils::isScanPay(way.code))
@@ -281,7 +282,7 @@ void PaymentForm::setDue(Money amount)
 
 void PaymentForm::resetForRetry(Money amount)
 {
-    startedAt = {};
+    paymentStartedAt = {};
     fields->set("phoneCode", {}); // valid for one payment only
     setAmount(amount);
 }
@@ -298,7 +299,7 @@ Money PaymentForm::amount() const { return monTI->value(); }
 
 void PaymentForm::rejectAmount(const QString &reason) { rejectField(monTI, reason); }
 
-void PaymentForm::focusAmount()
+void PaymentForm::focusAmountOrPhoneCode()
 {
     QLineEdit *field = monTI;
     if (!phoneCode->isHidden())
@@ -309,7 +310,7 @@ void PaymentForm::focusAmount()
 
 void PaymentForm::focusAmountIgnoringEnter()
 {
-    focusAmount();
+    focusAmountOrPhoneCode();
     OCContainer::containerOf(this)->focusIgnoringEnter(focusWidget());
 }
 
@@ -374,7 +375,7 @@ void PaymentForm::suggestPayer()
         {this, latestPayerRequest([this](const QVariantList &accounts) {
              if (accounts.size() != 1 || !payer->text().isEmpty())
                  return;
-             payer->setSuggestDatas(accounts);
+             payer->setSuggestedRecords(accounts);
              fields->set("payer", valueToText(::value(accounts[0], "id")));
          })});
 }
@@ -391,11 +392,11 @@ void PaymentForm::showVoucherNumber()
         SystemFacadeService::findSysExtraId(
             {}, "TANO", {this, latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
                              if (counter)
-                                 fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
+                                 fields->set("taNo", SystemFacadeService::nextSequenceNumber(*counter));
                          })});
 }
 
-Deposits::Payment PaymentForm::enteredPayment() const
+Deposits::PaymentInput PaymentForm::enteredPayment() const
 {
     const auto card = purpose != Sale && isMemberPayment() ? memberCard->member().cardInfoDto.cardBase : CardBase();
     return {
@@ -406,8 +407,8 @@ Deposits::Payment PaymentForm::enteredPayment() const
         .bank = fields->text("bank"),
         .remark = fields->text("remark"),
         .taNo = isLocked(fields->control("taNo")) ? QString() : fields->text("taNo"),
-        .entryStartedAt = startedAt.isValid() ? startedAt : newTimestamp(),
-        .memberCard = card.cardNo,
+        .entryStartedAt = paymentStartedAt.isValid() ? paymentStartedAt : newTimestamp(),
+        .memberCardNumber = card.cardNo,
         .memberCardId = card.id,
         .payerAccountNumber = fields->text("payer"),
     };
@@ -422,7 +423,7 @@ void PaymentForm::validateAndConfirm(const FMasterDto &stay, const Callback<> &p
 
 bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
 {
-    if (!isBillPayment())
+    if (!isPayingDueAmount())
         return Deposits::isUnusualAmount(stay, amount());
     if (isRefund) // a refund must not exceed the due amount
         return amount() > dueAmount;
@@ -431,16 +432,17 @@ bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
 
 void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &proceed)
 {
-    const Callback<> verifyMember{this, [this, proceed] { verifyMemberPayment(amount(), proceed); }};
+    const Callback<> verifyMember{this, [this, proceed] { verifyMemberCardHolder(amount(), proceed); }};
     const bool givesMoneyBack = isRefund || paymentKind() == PaymentKind::Refund;
     const auto duplicateQuestion =
         CardPayments::instance()->duplicatePaymentWarning(stay.masterBase.id, givesMoneyBack ? -amount() : amount());
     QStringList questions;
-    if (!isBillPayment() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
+    if (!isPayingDueAmount() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
         questions << duplicateQuestion;
     if (isUnusualAmount(stay))
-        questions << LanguageUtil::getMessage(Language::text(isBillPayment() ? "settle_unusual" : "deposit_unusual"),
-                                              amount().toString(), dueAmount.toString());
+        questions << LanguageUtil::getMessage(
+            Language::text(isPayingDueAmount() ? "settle_unusual" : "deposit_unusual"), amount().toString(),
+            dueAmount.toString());
     if (questions.isEmpty())
         return verifyMember();
     TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
@@ -449,12 +451,12 @@ void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &procee
                         if (pressed == TheAlert::YES)
                             verifyMember();
                         else
-                            focusAmount();
+                            focusAmountOrPhoneCode();
                     }},
                    {.defaultButtonFlag = TheAlert::NO});
 }
 
-void PaymentForm::verifyMemberPayment(Money amount, const Callback<> &proceed)
+void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed)
 {
     isMemberPayment() ? verifyCardHolder(memberCard->member(), paymentKind(), amount, proceed) : proceed();
 }
@@ -465,10 +467,10 @@ void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, Q
         return done(true, {});
     const auto id = stay.masterBase.id;
     // The user may already be entering the next guest.
-    const auto guestName = stay.displayName();
+    const auto guestName = stay.roomAndGuestName();
     const auto notifyUser = [id, guestName, sum = amount()](const QString &error) {
         NoticeBar::showNotice(
-            CardEntry::depositNoticeKey(id),
+            CardEntry::failedDepositNoticeKey(id),
             LanguageUtil::getMessage(Language::text("deposit_failed"), guestName, sum.toString(), error), {},
             NoticeBar::MoneyOrBusinessDay);
     };
@@ -505,7 +507,7 @@ QVariant PaymentForm::failedPaymentValues() const
 
 void PaymentForm::restoreFailedPayment(const QVariantMap &values)
 {
-    setInAuth(values["isHold"].toBool());
+    setHoldSelected(values["isHold"].toBool());
     resetForNewPayment(purpose, values["amount"].toDouble(), values["way"].toString());
     for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
         fields->set(name, values[name]);
@@ -518,7 +520,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     lateCardPayment = {};
     if (!validate())
         return false;
-    startedAt = payment.entryStartedAt;
+    paymentStartedAt = payment.entryStartedAt;
     lastAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
@@ -529,17 +531,17 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
             isByCard && lateCardPayment.accnt == stay.masterBase.id && lateCardPayment.pay == sum &&
             lateCardPayment.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
         fault.extendedData = {{"arrived", lateCardPayment.id.toDouble()}, {"isTypedAgain", isSamePayment}};
-        reportEarlierPayment(fault, answers, guestName);
+        handleEarlierPaymentFault(fault, answers, guestName);
     };
     // Delayed, because the caller must first receive the result of this function.
     const Callback<QString> handleFailure{this, [=, this](const QString &error) {
-                                              startedAt = {};
+                                              paymentStartedAt = {};
                                               QTimer::singleShot(0, this, [=] { reportFailure(error); });
                                           }};
     if (purpose == Hold) {
         const auto amount = Deposits::toHold(stay, payment);
         auto hold = CardPayment::makeHold(amount);
-        hold.room = stay.displayName();
+        hold.room = stay.roomAndGuestName();
         if (paymentKind() == PaymentKind::CardTerminal)
             sendToTerminal(hold, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, handleFailure);
         else
@@ -552,7 +554,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     }
     auto line = Deposits::toFolioLine(stay, payment);
     if (purpose == Receivable)
-        line.moduCode = Account::receivableModule;
+        line.moduCode = Account::receivableModuleCode;
     if (isRefund && line.pay > Money(0))
         line.pay = Money(0) - line.pay;
     if (paymentKind() == PaymentKind::Points)
@@ -569,7 +571,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     };
     phoneCode->clear(); // the guest's code is valid for one payment only
     const Callback<> sendOrPayByCard{this, [=, this] {
-                                         isByCard ? payByCard(line, stay.displayName(), paid, answers.onFailed)
+                                         isByCard ? payByCard(line, stay.roomAndGuestName(), paid, answers.onFailed)
                                                   : sendPayment(postPayment, answers, guestName);
                                      }};
     CardEntry::ensureNoCardPaymentPending(holdAccounts + QList{line.accnt}, sendOrPayByCard, handleFailure);
@@ -577,7 +579,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
 }
 
 // If a guest is named, the notice bar shows the error, so that the next guest doesn't have to wait.
-static void reportFault(const Fault &fault, const QString &guestName)
+static void showPaymentFault(const Fault &fault, const QString &guestName)
 {
     if (guestName.isEmpty())
         return void(MivoUtil::showFaultMessage(fault));
@@ -592,7 +594,7 @@ static void reportFault(const Fault &fault, const QString &guestName)
                           NoticeBar::MoneyOrBusinessDay);
 }
 
-QString PaymentForm::insufficientBalanceText() const
+QString PaymentForm::insufficientCardBalanceText() const
 {
     const auto available = memberCard->member().cardInfoDto.cardBase.availableAmount();
     return paymentKind() == PaymentKind::StoredValue && available < lastSentAmount()
@@ -605,26 +607,26 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
                               const Callbacks &answers, const QString &guestName)
 {
     const Callback<Fault> failed{
-        this, [=, this, balanceText = insufficientBalanceText()](const Fault &fault) {
+        this, [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
             mayStillSucceed = PendingRequest::isPendingFault(fault);
             isBlockedByEarlierPayment =
                 PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
             if (fault.kind == Fault::Business)
-                startedAt = {}; // the next submit is a new payment
+                paymentStartedAt = {}; // the next submit is a new payment
             // The lock window shows a lost session already.
-            if (!mayStillSucceed && !PendingRequest::isAlreadySent(fault))
+            if (!mayStillSucceed && !PendingRequest::isAlreadySentFault(fault))
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
-            reportEarlierPayment(fault, answers, guestName);
+            handleEarlierPaymentFault(fault, answers, guestName);
         }};
-    postPayment(isBillPayment() ? PendingRequest::offerResendOfEarlierOnly(failed) : failed);
+    postPayment(isPayingDueAmount() ? PendingRequest::createEarlierResendHandler(failed) : failed);
 }
 
 // Handles the error that an earlier payment is still unresolved. If the user has entered that payment again and the
 // server already has it, it counts as paid.
-void PaymentForm::reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName)
+void PaymentForm::handleEarlierPaymentFault(const Fault &earlier, const Callbacks &answers, const QString &guestName)
 {
-    reportFault(earlier, guestName);
-    if (PendingRequest::isDuplicateAlreadySent(earlier))
+    showPaymentFault(earlier, guestName);
+    if (PendingRequest::isAlreadySentDuplicateFault(earlier))
         answers.onPaid({earlier.extendedData["arrived"].toDouble()});
     else
         answers.onFailed(earlier.isUserInformed ? earlier.faultString : QString());
@@ -636,7 +638,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
     auto payment = this->enteredPayment();
     if (!validate())
         return false;
-    startedAt = payment.entryStartedAt;
+    paymentStartedAt = payment.entryStartedAt;
     lastAmount = payment.amount;
     payment.remark = remark;
     if (const auto card = std::exchange(payment.cardNo, QString()); !card.isEmpty())
@@ -649,7 +651,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
     line.cardNo = QString();
     const bool atTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     if (isMemberPayment())
-        applyMemberCard(line, paymentKind(), memberCard->member().cardInfoDto.cardBase);
+        addMemberCardToPayment(line, paymentKind(), memberCard->member().cardInfoDto.cardBase);
     CardPayment unpostedPayment;
     unpostedPayment.line = line;
     const auto hasCalledBack = std::make_shared<bool>(false);
@@ -658,7 +660,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
                                  return payByCard(line, {}, paid, failed);
                              *hasCalledBack = true;
                              failed({}); // the member may not know the password
-                             verifyMemberPayment(line.pay, {this, [=] { paid({unpostedPayment}); }});
+                             verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
                          }};
     const Callback<QString> handleFailure{this, [=](const QString &error) {
                                               *hasCalledBack = true;
@@ -673,7 +675,7 @@ void PaymentForm::payByCard(const Account &line, const QString &guestName, const
                             const Callback<QString> &failed)
 {
     const Callback<QString> handleFailure{this, [this, failed](const QString &error) {
-                                              startedAt = {};
+                                              paymentStartedAt = {};
                                               failed(error);
                                           }};
     if (line.pay > Money(0))

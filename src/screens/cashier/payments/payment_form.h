@@ -37,7 +37,7 @@ public:
     // Creates the buttons for choosing between a deposit and a held amount.
     ButtonBar *createPurposeButtons();
     // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
-    void setInAuth(bool inAuth);
+    void setHoldSelected(bool inAuth);
     bool inAuth() const { return purpose == Hold; }
 
     // Clears the fields for another payment. A negative amount is a refund.
@@ -58,13 +58,13 @@ public:
     bool onlyPhonePayments = false; // the user may accept only payments that guests make with a phone app
     bool isCheckOut = false;        // the payment is part of a check-out
     // Sets whether the payment is made before the guest's arrival. Keeps the entered values.
-    void setBeforeArrival(bool beforeArrival);
+    void setPaidBeforeArrival(bool beforeArrival);
     // The guest's company. If the payment is deferred, the company's receivable account is suggested.
     Num company;
     // Uses a card from the member search, if the payment method accepts one.
     void selectMemberCard(const QVariant &card);
     bool acceptsMemberCard() const;
-    void focusAmount();
+    void focusAmountOrPhoneCode();
     // Focuses the amount, but ignores Enter at first. After a partial payment or a refused amount, the user may press
     // Enter twice by mistake, and this must not pay the rest.
     void focusAmountIgnoringEnter();
@@ -92,7 +92,7 @@ public:
                        const Callback<QString> &failed);
     // Returns the balance of the member card as text for an error message, if the card holds less than the amount that
     // was sent last. The guest can then pay a part with it. Otherwise returns an empty text.
-    QString insufficientBalanceText() const;
+    QString insufficientCardBalanceText() const;
     CodeTransaction paymentCode() const;
     // Returns the amount sent last, for messages. Negative for a refund.
     Money lastSentAmount() const { return isRefund ? -lastAmount : lastAmount; }
@@ -102,7 +102,7 @@ public:
 
 Q_SIGNALS:
     void payWayChanged();
-    void inAuthChanged(bool inAuth);
+    void holdSelectionChanged(bool inAuth);
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -114,20 +114,20 @@ private:
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
     // Whether the payment reduces a due amount.
-    bool isBillPayment() const { return purpose == Settlement || purpose == Receivable; }
+    bool isPayingDueAmount() const { return purpose == Settlement || purpose == Receivable; }
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
     bool isUnusualAmount(const FMasterDto &stay) const;
     void confirmAmount(const FMasterDto &stay, const Callback<> &proceed);
-    void verifyMemberPayment(Money amount, const Callback<> &proceed);
+    void verifyMemberCardHolder(Money amount, const Callback<> &proceed);
     void updateForPayWay();
     void suggestPayer();
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
     void showVoucherNumber();
-    Deposits::Payment enteredPayment() const;
+    Deposits::PaymentInput enteredPayment() const;
     void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment, const Callbacks &answers,
                      const QString &guestName);
-    void reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName);
+    void handleEarlierPaymentFault(const Fault &earlier, const Callbacks &answers, const QString &guestName);
     void payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
                    const Callback<QString> &failed);
     void sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done, const Callback<QString> &failed);
@@ -142,7 +142,7 @@ private:
     bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
     Account lateCardPayment;                // a card payment that was posted after the form was sent
     bool isCashierClosed = false;
-    QDateTime startedAt;
+    QDateTime paymentStartedAt;
     ButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;

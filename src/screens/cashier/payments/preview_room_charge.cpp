@@ -24,7 +24,7 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
                            {"name", "name", 170},
                            {"wholeDay", "promt_day", 100},
                            {"halfDay", "promt_half_day", 100}});
-    list->setIdentity("rmno");
+    list->setRowIdentity("rmno");
     list->setRows(rooms);
     list->setMinimumSize(Theme::size(480), Theme::size(160));
     Row buttons{stretch};
@@ -39,7 +39,7 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
         connect(button, &QPushButton::clicked, this, [this, request, days = days] {
             auto result = request;
             result.fixedCharge->amount = days;
-            finish(result);
+            closeWithResult(result);
         });
         buttons->addWidget(button);
     }

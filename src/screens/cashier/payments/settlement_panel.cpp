@@ -24,7 +24,7 @@
 #include <QLabel>
 #include <QPushButton>
 
-static const QString printsBillKey = QStringLiteral("print_settlement");
+static const QString printBillSettingKey = QStringLiteral("print_settlement");
 
 // Returns the guest to whom all selected lines belong, or nothing if they belong to several guests.
 static std::optional<FMasterDto> findLineOwner(const SettlementPanel::Bill &bill)
@@ -61,11 +61,11 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     , cancelBtn(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     for (const auto &line : bill.lines)
-        lines += line.id;
+        settledLineIds += line.id;
     auto *column = new QVBoxLayout(roomSelection);
     column->setContentsMargins(0, 0, 0, 0);
     if (lineOwner)
-        column->addWidget(new QLabel(lineOwner->displayName()));
+        column->addWidget(new QLabel(lineOwner->roomAndGuestName()));
     for (const auto &room : lineOwner ? QList<Room>() : bill.rooms) {
         if (!bill.canSelectRooms) {
             column->addWidget(new QLabel(room.name));
@@ -97,9 +97,9 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
             payment->company = partner;
     payment->isCheckOut = bill.isCheckOut();
     setText(printBillCheckBox, "settle_print");
-    printBillCheckBox->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
+    printBillCheckBox->setChecked(EncryptedLocalStoreUtil::getItem(printBillSettingKey) == u"T");
     connect(printBillCheckBox, &QCheckBox::clicked, this,
-            [](bool prints) { EncryptedLocalStoreUtil::setItem(printsBillKey, prints ? "T" : "F"); });
+            [](bool prints) { EncryptedLocalStoreUtil::setItem(printBillSettingKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::submit);
@@ -129,15 +129,15 @@ void SettlementPanel::handleLatePayment(const CardPayment &late)
 {
     if (!cancelBtn->isEnabled())
         return;
-    if (guestAccounts().contains(late.accnt()))
+    if (selectedGuestAccounts().contains(late.accnt()))
         showNote({}); // removes the note about the unknown outcome
     fetchBalance();
 }
 
-FolioRequest SettlementPanel::folioRequest() const
+FolioRequest SettlementPanel::createFolioRequest() const
 {
     FolioRequest request;
-    request.lines = lines;
+    request.lines = settledLineIds;
     for (int i = 0; i < bill.rooms.size(); ++i)
         if (roomBoxes.isEmpty() || roomBoxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
@@ -153,7 +153,7 @@ FMasterDto SettlementPanel::payer() const
 {
     if (lineOwner)
         return *lineOwner;
-    const auto settled = folioRequest().accounts;
+    const auto settled = createFolioRequest().accounts;
     if (!settled.contains(bill.stay.masterBase.id))
         for (const auto &other : bill.stay.masterLinkList)
             if (settled.contains(other.masterBase.id))
@@ -166,7 +166,7 @@ FMasterDto SettlementPanel::payer() const
 void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
 {
     okBtn->setEnabled(false);
-    if (folioRequest().accounts.isEmpty())
+    if (createFolioRequest().accounts.isEmpty())
         return;
     const auto showFailure = [this](const QString &error) {
         showNote(error);
@@ -185,20 +185,20 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
     };
     const auto fetchTotals = [=, this] {
         AccountSubFacadeService::getChargeAndPay(
-            folioRequest().toDto(),
+            createFolioRequest().toDto(),
             {this, latestBalanceRequest([=, this](const QString &sums) { showBalance(sums, proceed); })},
             {this, failed});
     };
-    if (lines.isEmpty())
+    if (settledLineIds.isEmpty())
         return fetchTotals();
     // The server's total includes lines that a colleague has settled.
     const auto checkLines = [=, this](const QList<Account> &open) {
-        if (const auto lostPayments = Deposits::recoverLostPayments(lines, open); !lostPayments.isEmpty()) {
-            lines += lostPayments;
-            onPaid(lines);
+        if (const auto lostPayments = Deposits::recoverLostPayments(settledLineIds, open); !lostPayments.isEmpty()) {
+            settledLineIds += lostPayments;
+            onPaid(settledLineIds);
         }
         const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
-        if (std::ranges::all_of(lines, isOpen))
+        if (std::ranges::all_of(settledLineIds, isOpen))
             return fetchTotals();
         const auto handleSettlement = [=, this](const std::optional<Num> &number) {
             if (number)
@@ -206,11 +206,12 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
             isOutcomeUnknown = true; // the folio is loaded again
             showFailure(Language::text("settle_lines_gone"));
         };
-        isSettleReplyLost ? FolioChanges::findSettlement(folioRequest(), {this, latestBalanceRequest(handleSettlement)},
-                                                         {this, failed})
+        isSettleReplyLost ? FolioChanges::fetchCommonSettlement(
+                                createFolioRequest(), {this, latestBalanceRequest(handleSettlement)}, {this, failed})
                           : handleSettlement({});
     };
-    FolioChanges::listLines(folioRequest().accounts, true, {this, latestBalanceRequest(checkLines)}, {this, failed});
+    FolioChanges::fetchLinesOfRooms(createFolioRequest().accounts, true, {this, latestBalanceRequest(checkLines)},
+                                    {this, failed});
 }
 
 void SettlementPanel::showBalance(const QString &sums, const std::function<void()> &proceed)
@@ -245,7 +246,7 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
         hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDue(due);
     else if (previousBalance != due) // with the same balance, the next submit retries the same payment
         payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
-    setText(okBtn, !isAmountDue     ? (lines.isEmpty() ? "settle_leave" : "settle_close")
+    setText(okBtn, !isAmountDue     ? (settledLineIds.isEmpty() ? "settle_leave" : "settle_close")
                    : due > Money(0) ? "settle_take"
                                     : "settle_return");
     okBtn->setEnabled(true);
@@ -253,7 +254,8 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
     if (!isAmountDue && lastPayment.isSet())
         settle();
     else if (isAmountDue)
-        lastPayment.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter() : payment->focusAmount();
+        lastPayment.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter()
+                                                : payment->focusAmountOrPhoneCode();
     else
         okBtn->setFocus(Qt::TabFocusReason);
 }
@@ -299,12 +301,13 @@ void SettlementPanel::submit()
 {
     if (!balance)
         return fetchBalance();
-    if (const auto accounts = folioRequest().accounts; bill.canSelectRooms && confirmedAccounts != accounts) {
+    if (const auto accounts = createFolioRequest().accounts;
+        bill.canSelectRooms && accountsConfirmedForCheckOut != accounts) {
         const CompletionHandler confirmed{this, [=, this] {
-                                              confirmedAccounts = accounts;
+                                              accountsConfirmedForCheckOut = accounts;
                                               submit();
                                           }};
-        return confirmCheckOut({bill.stay}, accounts, confirmed, otherRoomPaymentsText());
+        return confirmCheckOut({bill.stay}, accounts, confirmed, deselectedRoomPaymentsText());
     }
     if (balance == Money(0))
         return settle();
@@ -312,14 +315,14 @@ void SettlementPanel::submit()
         {this,
          [this](const QList<Num> &posted) {
              lastPayment = payment->lastSentAmount();
-             paidByAccount[payer().masterBase.id] += lastPayment;
+             paidAmountsByAccount[payer().masterBase.id] += lastPayment;
              balance = {}; // the next payment is a new one
              setPaymentInProgress(false);
-             for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
-                 if (!lines.contains(line)) // the line may have been added by a late payment
-                     lines += line;
+             for (const auto line : settledLineIds.isEmpty() ? QList<Num>() : posted)
+                 if (!settledLineIds.contains(line)) // the line may have been added by a late payment
+                     settledLineIds += line;
              showNote({});
-             onPaid(lines.isEmpty() ? posted : lines);
+             onPaid(settledLineIds.isEmpty() ? posted : settledLineIds);
              fetchBalance();
          }},
         {this, [this](const QString &error) {
@@ -328,9 +331,9 @@ void SettlementPanel::submit()
              setPaymentInProgress(false);
              fetchBalance();
          }}};
-    payment->payerCards = payer().memberCards();
-    payment->holdAccounts = guestAccounts();
-    payment->settledLines = lines;
+    payment->payerCards = payer().memberCardNumbers();
+    payment->holdAccounts = selectedGuestAccounts();
+    payment->settledLines = settledLineIds;
     const auto submitPayment = [=, this] {
         okBtn->setEnabled(true);
         if (!payment->submitPayment(payer(), answers))
@@ -349,12 +352,15 @@ void SettlementPanel::submit()
                                             }});
 }
 
-QList<Num> SettlementPanel::guestAccounts() const
+QList<Num> SettlementPanel::selectedGuestAccounts() const
 {
-    return ShownFolio{bill.stay}.accountsInRooms(folioRequest().accounts);
+    return ShownFolio{bill.stay}.accountsInRooms(createFolioRequest().accounts);
 }
 
-QList<Num> SettlementPanel::departingAccounts() const { return lines.isEmpty() ? guestAccounts() : QList<Num>(); }
+QList<Num> SettlementPanel::departingAccounts() const
+{
+    return settledLineIds.isEmpty() ? selectedGuestAccounts() : QList<Num>();
+}
 
 // Disables the selection of rooms during a payment. If the user selected other rooms, the balance would change and a
 // second payment would be requested.
@@ -371,12 +377,12 @@ void SettlementPanel::handleCloseRequest()
     AbstractWnd::handleCloseRequest();
     if (isOutcomeUnknown) // the guests may have been checked out
         onSettled(departingAccounts());
-    else if (lines.isEmpty() || hasPaymentFailed)
+    else if (settledLineIds.isEmpty() || hasPaymentFailed)
         onPaid({}); // the server may have charged the last night or hours, or received the failed payment
 }
 
 // Returns a message with the rooms that were checked out. Reservations and no-shows are only settled.
-static QString outcomeText(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
+static QString settlementOutcomeText(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
 {
     const auto &stay = bill.stay.masterBase;
     const bool isCheckOut = hasArrived(stay);
@@ -398,7 +404,7 @@ void SettlementPanel::settle()
     const Callback<Num> done{this, [this](Num number) { finishSettlement(number); }};
     const Callback<Fault> failed{this, [this](const Fault &fault) {
                                      lastPayment = {}; // prevents an automatic retry
-                                     isSettleReplyLost = !PendingRequest::isNotProcessed(fault);
+                                     isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
                                      isOutcomeUnknown |= isSettleReplyLost;
                                      setPaymentInProgress(false);
                                      // The lock window shows a lost session already.
@@ -406,13 +412,13 @@ void SettlementPanel::settle()
                                      fetchBalance();
                                  }};
     const auto sendSettlement = [=, this] {
-        if (!lines.isEmpty())
-            return FolioChanges::settleLines(folioRequest(), done, failed);
+        if (!settledLineIds.isEmpty())
+            return FolioChanges::settleLines(createFolioRequest(), done, failed);
         Account account;
         account.accnt = payer().masterBase.id;
-        AccountSubFacadeService::checkOut(account, FolioRequest::joinIds(folioRequest().accounts), done, failed);
+        AccountSubFacadeService::checkOut(account, FolioRequest::joinIds(createFolioRequest().accounts), done, failed);
     };
-    if (!lines.isEmpty())
+    if (!settledLineIds.isEmpty())
         return sendSettlement();
     const Callback<QString> handlePending{this, [this](const QString &error) {
                                               lastPayment = {};
@@ -420,16 +426,16 @@ void SettlementPanel::settle()
                                               showNote(error);
                                               fetchBalance();
                                           }};
-    CardEntry::ensureNoPaymentPending(guestAccounts(), {this, sendSettlement}, handlePending);
+    CardEntry::ensureNoPaymentPending(selectedGuestAccounts(), {this, sendSettlement}, handlePending);
 }
 
 void SettlementPanel::finishSettlement(Num number)
 {
-    CardPayments::instance()->linkSlipsToSettlement(guestAccounts(), number, lines);
+    CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), number, settledLineIds);
     const auto settled = this->onSettled;
     const auto stay = payer().masterBase.id;
     const auto departed = departingAccounts();
-    const auto outcome = outcomeText(bill, departed);
+    const auto outcome = settlementOutcomeText(bill, departed);
     const bool mustPrint = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
     close(false);
     settled(departed);
@@ -441,12 +447,12 @@ void SettlementPanel::finishSettlement(Num number)
 
 // After a partial payment, the user may deselect rooms that have paid already. This text prevents them from charging
 // the same amount to the others.
-QString SettlementPanel::otherRoomPaymentsText() const
+QString SettlementPanel::deselectedRoomPaymentsText() const
 {
     QStringList texts;
-    const auto selected = guestAccounts();
+    const auto selected = selectedGuestAccounts();
     for (const auto &room : bill.rooms)
-        if (const auto sum = paidByAccount.value(room.accnt); sum.cents() && !selected.contains(room.accnt))
+        if (const auto sum = paidAmountsByAccount.value(room.accnt); sum.cents() && !selected.contains(room.accnt))
             texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), PendingRequest::paymentText(sum),
                                               room.name);
     return texts.join(u'\n');
@@ -454,6 +460,6 @@ QString SettlementPanel::otherRoomPaymentsText() const
 
 void SettlementPanel::showNote(const QString &text)
 {
-    noteLabel->setText((text + u'\n' + otherRoomPaymentsText()).trimmed());
+    noteLabel->setText((text + u'\n' + deselectedRoomPaymentsText()).trimmed());
     noteLabel->setVisible(!noteLabel->text().isEmpty());
 }

@@ -45,9 +45,9 @@ public:
 
 private:
     void handleCloseRequest() override;
-    FolioRequest folioRequest() const;
+    FolioRequest createFolioRequest() const;
     FMasterDto payer() const;
-    QList<Num> guestAccounts() const;
+    QList<Num> selectedGuestAccounts() const;
     QList<Num> departingAccounts() const;
     void fetchBalance(const std::function<void()> &proceed = {});
     void showBalance(const QString &sums, const std::function<void()> &proceed);
@@ -56,15 +56,16 @@ private:
     void settle();
     void finishSettlement(Num number);
     void handleLatePayment(const CardPayment &late);
-    QString otherRoomPaymentsText() const;
+    QString deselectedRoomPaymentsText() const;
     void showNote(const QString &text);
 
     const Bill bill;
     const Callback<QList<Num>> onSettled;
     const Callback<QList<Num>> onPaid;
     const std::optional<FMasterDto> lineOwner; // the guest who owns `bill.lines`, and to whom payments are posted
-    QList<Num> lines;
-    QList<Num> confirmedAccounts; // accounts for which the check-out was confirmed, if the user can select rooms
+    QList<Num> settledLineIds;
+    QList<Num>
+        accountsConfirmedForCheckOut; // accounts for which the check-out was confirmed, if the user can select rooms
     QWidget *roomSelection;
     QList<QCheckBox *> roomBoxes;
     TextLabel *charge, *pay, *owedLabel;
@@ -72,9 +73,9 @@ private:
     PaymentForm *payment;
     QCheckBox *printBillCheckBox;
     QPushButton *okBtn, *cancelBtn;
-    std::optional<Money> balance;   // unset until the server has returned it
-    Money lastPayment;              // unset if settling has failed afterwards
-    QMap<Num, Money> paidByAccount; // payments made in this window
+    std::optional<Money> balance;          // unset until the server has returned it
+    Money lastPayment;                     // unset if settling has failed afterwards
+    QMap<Num, Money> paidAmountsByAccount; // payments made in this window
     bool hasPaymentFailed = false;
     bool isOutcomeUnknown = false;  // the bill may have been settled
     bool isSettleReplyLost = false; // the server may have settled the bill, but its reply was lost

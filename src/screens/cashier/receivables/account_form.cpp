@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr CodeList profileCodeList{};
+constexpr CodeListDefinition profileSuggestList{};
 
 const RateKind &anyCompanyRateKind()
 {
@@ -57,7 +57,7 @@ ArAccountDto removeZeroProfileId(ArAccountDto account)
     return account;
 }
 
-void fetchCurrentAccount(const ArAccountDto &account, const Callback<std::optional<ArAccountDto>> &current)
+void refetchAccount(const ArAccountDto &account, const Callback<std::optional<ArAccountDto>> &current)
 {
     const auto returnFoundAccount = [current](const QList<ArAccountDto> &found) {
         current(found.isEmpty() ? std::nullopt : std::optional(removeZeroProfileId(found.first())));
@@ -85,8 +85,8 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                             .rangeBegin = {"arr", "cm_rate_code_date_error"}}},
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
-                 new SuggestDataInput(profileCodeList,
-                                      [] { return SuggestDatas(Language::listItems("code_no_desc_guest_arr")); }),
+                 new SuggestDataInput(profileSuggestList,
+                                      [] { return SuggestedRecords(Language::listItems("code_no_desc_guest_arr")); }),
                  FieldRules{.onEdited = [this] { focusProfileField(); }}},
                 {"profileId", "company", new CompanyInput(anyCompanyRateKind),
                  FieldRules{.onEdited = [this] { copyCompanyData(); },
@@ -115,8 +115,8 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
            .editPermission = "ar!update!master",
            .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
-           .store = {
-               .find = fetchCurrentAccount,
+           .recordStore = {
+               .find = refetchAccount,
                .add = [this](const ArAccountDto &newAccount, const auto &saved) { createAccount(newAccount, saved); },
                .change =
                    [](const ArAccountDto &account, const RecordStore<ArAccountDto>::SaveCallback &saved) {

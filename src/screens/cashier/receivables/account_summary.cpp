@@ -72,8 +72,8 @@ struct LinkedAccountSelectionPanel : ResultPanel<QString>
         list->setFixedSize(Theme::size(480), Theme::size(200));
         list->setRows(accounts);
         list->select(selectedAccount);
-        connect(list, &Grid::picked, this,
-                [this](const QVariant &account) { finish(value(account, "id").toString()); });
+        connect(list, &Grid::rowPicked, this,
+                [this](const QVariant &account) { closeWithResult(value(account, "id").toString()); });
         Column{list}.attachTo(content());
     }
 };
@@ -83,7 +83,7 @@ struct LinkedAccountSelectionPanel : ResultPanel<QString>
 AccountSummary::AccountSummary()
     : name(new ElidedLabel)
     , state(new ElidedLabel)
-    , linksButton(new QPushButton)
+    , linkedAccountsButton(new QPushButton)
 {
     setStyleClass(this, "card");
     setStyleClass(name, "title");
@@ -101,15 +101,15 @@ AccountSummary::AccountSummary()
         grid->setColumnStretch(index / rowsPerColumn * 2 + 1, 1);
     }
     setStyleClass(valueLabels[0], "title");
-    setStyleClass(linksButton, "link");
-    linksButton->hide();
-    followLanguage(linksButton, [this] { showLinkedAccountCount(); });
-    connect(linksButton, &QPushButton::clicked, this, [this] {
+    setStyleClass(linkedAccountsButton, "link");
+    linkedAccountsButton->hide();
+    callOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });
+    connect(linkedAccountsButton, &QPushButton::clicked, this, [this] {
         (new LinkedAccountSelectionPanel(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
-            ->open(linksButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
+            ->open(linkedAccountsButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
     });
     auto *btnClose = pushButton("close_label", this, [this] { Q_EMIT closePressed(); });
-    Column{Row{noMargin, name, state, stretch, linksButton, btnClose}, grid}.attachTo(this);
+    Column{Row{noMargin, name, state, stretch, linkedAccountsButton, btnClose}, grid}.attachTo(this);
 }
 
 void AccountSummary::showAccount(const ShownReceivable &view)
@@ -122,7 +122,7 @@ void AccountSummary::showAccount(const ShownReceivable &view)
         valueLabels[i]->setText(summaryFields[i].text(view));
 }
 
-void AccountSummary::showLinkedAccounts(const ArAccountDto &account)
+void AccountSummary::fetchLinkedAccounts(const ArAccountDto &account)
 {
     latestLinkedAccountsRequest.discardPending();
     storeLinkedAccounts({});
@@ -141,10 +141,10 @@ void AccountSummary::storeLinkedAccounts(QList<ArAccountDto> accounts)
     accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
     linkedAccounts = toVariantRows(accounts);
     showLinkedAccountCount();
-    linksButton->setVisible(linkedAccounts.size() > 1);
+    linkedAccountsButton->setVisible(linkedAccounts.size() > 1);
 }
 
 void AccountSummary::showLinkedAccountCount()
 {
-    linksButton->setText(Language::text("ar_link_xing") + QString::number(linkedAccounts.size()));
+    linkedAccountsButton->setText(Language::text("ar_link_xing") + QString::number(linkedAccounts.size()));
 }

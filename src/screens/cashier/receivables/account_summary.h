@@ -16,7 +16,7 @@ class AccountSummary : public QFrame
 public:
     AccountSummary();
     void showAccount(const ShownReceivable &account);
-    void showLinkedAccounts(const ArAccountDto &account);
+    void fetchLinkedAccounts(const ArAccountDto &account);
 
 Q_SIGNALS:
     void linkedAccountSelected(const QString &id);
@@ -28,7 +28,7 @@ private:
 
     ElidedLabel *name, *state;
     QList<ElidedLabel *> valueLabels;
-    QPushButton *linksButton;
+    QPushButton *linkedAccountsButton;
     QVariantList linkedAccounts;
     QString shownAccountId;
     StaleReplyFilter latestLinkedAccountsRequest;

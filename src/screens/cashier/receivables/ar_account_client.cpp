@@ -41,7 +41,7 @@ QVariant entryMonthText(const QVariant &row)
 }
 
 const QList<GridColumn> openEntryColumns{{"", "", 34, GridColumn::Select},
-                                         {"bizDate", "biz_date", 90, GridColumn::Text, dayFormat},
+                                         {"bizDate", "biz_date", 90, GridColumn::Text, isoDateFormat},
                                          {"rmno", "room_no", 60},
                                          {"guestName", "guest_name", 120},
                                          {"taDescript|taDescriptEn", "descript", 130},
@@ -71,7 +71,7 @@ const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = en
 ArAccountClient::ArAccountClient()
     : accountSummary(new AccountSummary)
     , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
-                     {"ar_step1_title", [this] { return createRecordPage(); }}}))
+                     {"ar_step1_title", [this] { return createAccountFormPage(); }}}))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
@@ -90,7 +90,7 @@ ArAccountClient::ArAccountClient()
     connect(allBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
     connect(typeBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
     connect(dg, &Grid::rowsSelected, this, &ArAccountClient::updateSelectedEntries);
-    connect(actions, &ActionList::done, this, [this] {
+    connect(actions, &ActionList::actionFinished, this, [this] {
         refresh();
         OCContainer::containerOf(dg)->focusIgnoringEnter(dg); // a late key press must not run an action
     });
@@ -107,7 +107,7 @@ ArAccountClient::ArAccountClient()
 QWidget *ArAccountClient::createEntriesPage()
 {
     auto *page = new OCContainer;
-    connect(dg, &Grid::picked, this, [this](const QVariant &row) {
+    connect(dg, &Grid::rowPicked, this, [this](const QVariant &row) {
         // The selection may have changed since the user pressed Enter.
         if (!displayedAccount.onlyOpenEntries || displayedAccount.selectedEntries.size() != 1)
             return;
@@ -126,11 +126,11 @@ QWidget *ArAccountClient::createEntriesPage()
     return page;
 }
 
-QWidget *ArAccountClient::createRecordPage()
+QWidget *ArAccountClient::createAccountFormPage()
 {
     auto *page = new OCContainer;
     accountForm = new AccountForm(page, {});
-    connect(accountForm, &ActionList::done, this, &ArAccountClient::refresh);
+    connect(accountForm, &ActionList::actionFinished, this, &ArAccountClient::refresh);
     Column{noMargin, {accountForm->page(3), 1}}.attachTo(page);
     accountForm->show(displayedAccount.account); // shows only the fields that apply to this account
     return page;
@@ -150,7 +150,7 @@ void ArAccountClient::opened()
         refresh();
     });
     EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
-                         [this](const EntryFilter &filter) { selectMatchingEntries(filter); });
+                         [this](const ReceivableEntryFilter &filter) { selectMatchingEntries(filter); });
     tabs->open(0);
     loadEntries();
     dg->setFocus();
@@ -192,7 +192,7 @@ void ArAccountClient::setAccount(const ArAccountDto &account)
     if (accountForm && (!accountForm->isEditing() || accountForm->shownRecord().id != account.id))
         accountForm->show(account);
     accountSummary->showAccount(displayedAccount);
-    accountSummary->showLinkedAccounts(account);
+    accountSummary->fetchLinkedAccounts(account);
     actions->refresh();
 }
 
@@ -205,7 +205,7 @@ void ArAccountClient::loadEntries()
     allBtnBar->setVisible(selectedView == Entries);
     latestEntriesRequest.discardPending();
     latestOpenEntriesRequest.discardPending();
-    if (std::exchange(listedView, selectedView) != selectedView) {
+    if (std::exchange(currentEntryView, selectedView) != selectedView) {
         dg->setRows(QVariantList()); // the previous rows don't fit the new columns
         dg->setColumns(selectedView == Entries  ? openEntryColumns
                        : selectedView == Months ? monthColumns
@@ -227,7 +227,7 @@ void ArAccountClient::loadEntries()
     };
     if (selectedView == Months)
         ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntriesRequest(showRows)});
-    else if (selectedView == Details)
+    else if (selectedView == FolioLines)
         ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
     else if (!displayedAccount.onlyOpenEntries)
         ArAccountFacade::findArAccountByAccntEffective({}, id, false,
@@ -273,7 +273,7 @@ void ArAccountClient::showSelectionTotals()
             .join(QStringLiteral("   ")));
 }
 
-void ArAccountClient::selectMatchingEntries(const EntryFilter &filter)
+void ArAccountClient::selectMatchingEntries(const ReceivableEntryFilter &filter)
 {
     if (!displayedAccount.onlyOpenEntries || displayedAccount.entries.isEmpty())
         return;

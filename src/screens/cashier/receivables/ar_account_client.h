@@ -26,19 +26,19 @@ public:
     void setOpenEntries(const QList<ArAccount> &openEntries);
 
 private:
-    enum EntryView { Nothing = -1, Entries, Months, Details };
+    enum EntryView { Nothing = -1, Entries, Months, FolioLines };
     QWidget *createEntriesPage();
-    QWidget *createRecordPage();
+    QWidget *createAccountFormPage();
     void setAccount(const ArAccountDto &account);
     void loadAccount(const QString &id);
     void loadEntries();
     void clearAccount();
     void updateSelectedEntries();
     void showSelectionTotals();
-    void selectMatchingEntries(const EntryFilter &filter);
+    void selectMatchingEntries(const ReceivableEntryFilter &filter);
 
     ShownReceivable displayedAccount;
-    EntryView listedView = Nothing;
+    EntryView currentEntryView = Nothing;
     AccountSummary *accountSummary;
     Tabs *tabs;
     AccountForm *accountForm = nullptr; // created when its tab is opened

@@ -49,8 +49,8 @@ ArClient::ArClient()
                        {"name|descriptEn", "descript_name_gridColumn_vy_ar_manage", 200},
                        codeColumn("ar_category", "ar_client_type", 90, "ar_category"),
                        amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100),
-                       {"since", "ar_owed_since", 95, GridColumn::Text, dayFormat},
-                       {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, dayFormat},
+                       {"since", "ar_owed_since", 95, GridColumn::Text, isoDateFormat},
+                       {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, isoDateFormat},
                        {.field = "remark",
                         .title = "remark_gridColumn_vy_ar_manage",
                         .width = 260,
@@ -62,7 +62,7 @@ ArClient::ArClient()
                       {"sales_man", new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
                        "t.salesman = ?"}},
            .arrangeRows = [this](const QVariantList &accounts) { return filterAccounts(accounts); },
-           .countText = "ar_accounts_counted",
+           .rowCountText = "ar_accounts_counted",
            .summaries = {sumOf("balance", [](const QVariant &account) { return accountAmount(account, "balance"); })}}))
     , form(new AccountForm(
           this,
@@ -71,7 +71,7 @@ ArClient::ArClient()
             .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
             .permission = "ar!billing",
             .call = [](const ArAccountDto &account, const CompletionHandler &) { openReceivableScreen(account.id); }},
-           quitAction<ArAccountDto>()},
+           createReturnHomeAction<ArAccountDto>()},
           true))
 {
     setRefreshEnable(true);
@@ -82,7 +82,7 @@ ArClient::ArClient()
             ArAccountDto::amountOverLimit(accountAmount(account, "balance"), accountAmount(account, "credit"));
         return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
     });
-    connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
+    connect(list->grid, &Grid::rowPicked, form, [this] { form->run("ar_open"); });
     connect(category, &ButtonBar::changed, list, &ListView::updateVisibleRows);
     connect(state, &ButtonBar::changed, list, &ListView::updateVisibleRows);
     // Hides the list while a record is edited, to make room for the form.
@@ -99,7 +99,7 @@ void ArClient::opened()
     list->setFocus();
 }
 
-void ArClient::refresh() { form->reload(); }
+void ArClient::refresh() { form->discardEditsAndReload(); }
 
 void ArClient::loadCategories()
 {

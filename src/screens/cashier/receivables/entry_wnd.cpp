@@ -1,6 +1,6 @@
 #include "screens/cashier/receivables/entry_wnd.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
@@ -29,7 +29,7 @@ QString entrySummaryText(const ArAccount &entry)
 }
 
 // Shows an entry with its details, such as a guest's folio or the dishes of a bill.
-AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column &content)
+AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title, Column &content)
 {
     auto *window = new AbstractWnd(title);
     auto *summary = new QLabel(entrySummaryText(entry));
@@ -60,7 +60,7 @@ QPushButton *createPrintBillButton(const ArAccount &entry, QWidget *window)
 } // namespace
 
 // The server's pairs contain only the numbers of a charge and a payment. Adds the entries that have these numbers.
-void listWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show)
+void fetchWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show)
 {
     const auto fetchPairsOfEntries = [=](const QList<ArAccount> &entries) {
         const auto findEntryByNumber = [entries](const QVariant &number) {
@@ -84,7 +84,7 @@ void listWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show
 
 QList<GridColumn> writeOffPairColumns()
 {
-    return {{"entry.bizDate", "date", 85, GridColumn::Text, dayFormat},
+    return {{"entry.bizDate", "date", 85, GridColumn::Text, isoDateFormat},
             {"entry.rmno", "room_no", 65},
             {"entry.guestName", "guest_name", 90},
             {"entry.taDescript|entry.taDescriptEn", "descript", 95},
@@ -98,13 +98,13 @@ QList<GridColumn> writeOffPairColumns()
 void showReceivableEntry(const ArAccount &entry)
 {
     Column content{};
-    auto *window = createEntryWindow(entry, "ar_behind_entry", content);
+    auto *window = createEntryDetailsWindow(entry, "ar_behind_entry", content);
     auto *writeOffList = new ListView({.source =
                                            [entry](const ListQuery &, const ListCallback &show) {
                                                ArApplyDetailDto example;
                                                example.accnt = entry.accnt.toDouble();
                                                example.number = entry.number.toDouble();
-                                               listWriteOffPairs(example, show);
+                                               fetchWriteOffPairs(example, show);
                                            },
                                        .columns = writeOffPairColumns(),
                                        .loadsWhenOpened = true,
@@ -124,11 +124,11 @@ void showReceivableEntry(const ArAccount &entry)
 void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited)
 {
     Column content{};
-    auto *window = createEntryWindow(entry, "shenhe_lable", content);
+    auto *window = createEntryDetailsWindow(entry, "shenhe_lable", content);
     const auto originalRemark = LineRemark::parse(entry.taRemark);
     auto *remark = new QLineEdit(originalRemark.maskedText());
     content->addLayout(WideForm{"remark", remark});
-    const auto buttons = window->okCancel([=] {
+    const auto buttons = window->createOkCancelButtons([=] {
         window->defaultButton()->setEnabled(false);
         const auto handleAuditError = [=](const Fault &fault) {
             window->defaultButton()->setEnabled(true);
@@ -150,7 +150,7 @@ void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited)
     window->defaultButton()->setFocus();
 }
 
-void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
+void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("ar_link");
     // An account without a link has no linked accounts to fetch.
@@ -175,15 +175,16 @@ void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
                         }))
             ->open(done);
     };
-    auto *actions = new ListActions(list, {{.caption = "add_label", .icon = "add", .call = openLinkForm},
-                                           {.caption = "delete_label",
-                                            .icon = "delete",
-                                            .isEnabled = [](const QVariant &row) { return row.isValid(); },
-                                            .call =
-                                                [](const QVariant &row, const CompletionHandler &done) {
-                                                    ArAccountFacade::removeParty(value(row, "id").toString(), done);
-                                                }}});
-    QObject::connect(actions, &ActionList::done, window, [changed] { changed(); });
+    auto *actions =
+        new SelectedRowActions(list, {{.caption = "add_label", .icon = "add", .call = openLinkForm},
+                                      {.caption = "delete_label",
+                                       .icon = "delete",
+                                       .isEnabled = [](const QVariant &row) { return row.isValid(); },
+                                       .call =
+                                           [](const QVariant &row, const CompletionHandler &done) {
+                                               ArAccountFacade::removeParty(value(row, "id").toString(), done);
+                                           }}});
+    QObject::connect(actions, &ActionList::actionFinished, window, [changed] { changed(); });
     list->setMinimumSize(Theme::size(460), Theme::size(240));
     Column{list, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(window->content());
     window->showCloseButton(true);

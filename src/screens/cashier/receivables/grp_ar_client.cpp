@@ -1,6 +1,6 @@
 #include "screens/cashier/receivables/grp_ar_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/system/system_service.h"
@@ -67,24 +67,24 @@ GrpArClient::GrpArClient()
                        {"coding", "ar_client_bianhao", 80},
                        {"descript", "ar_step_1_name", 220},
                        {.title = "status", .width = 75, .text = accountStateText},
-                       {"arr", "ar_client_date_begin", 95, GridColumn::Text, dayFormat},
-                       {"dep", "ar_client_date_end", 95, GridColumn::Text, dayFormat},
+                       {"arr", "ar_client_date_begin", 95, GridColumn::Text, isoDateFormat},
+                       {"dep", "ar_client_date_end", 95, GridColumn::Text, isoDateFormat},
                        amountColumn("credit", "credit_label", 100),
                        amountColumn("amount", "balance", 100),
                        {"remark", "remark", 180}},
            .identity = "accnt",
            .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesAccountSearch}},
-           .countText = "ar_accounts_counted"}))
+           .rowCountText = "ar_accounts_counted"}))
 {
     setRefreshEnable(true);
-    auto *actions =
-        new ListActions(list,
-                        {{.caption = "details",
-                          .icon = "bill",
-                          .isEnabled = [](const QVariant &row) { return row.isValid(); },
-                          .call = [](const QVariant &row, const CompletionHandler &) { showAccountEntries(row); }},
-                         quitAction()},
-                        "details");
+    auto *actions = new SelectedRowActions(
+        list,
+        {{.caption = "details",
+          .icon = "bill",
+          .isEnabled = [](const QVariant &row) { return row.isValid(); },
+          .call = [](const QVariant &row, const CompletionHandler &) { showAccountEntries(row); }},
+         createReturnHomeAction()},
+        "details");
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 

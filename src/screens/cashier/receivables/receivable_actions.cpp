@@ -1,6 +1,6 @@
 #include "screens/cashier/receivables/receivable_actions.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -33,36 +33,36 @@
 
 namespace {
 
-using View = ShownReceivable;
+using ReceivableView = ShownReceivable;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-bool isAccountActive(const View &view) { return view.isActive(); }
+bool isAccountActive(const ReceivableView &view) { return view.isActive(); }
 // Entries can't be changed while the list also contains settled entries.
-bool isActiveWithOpenEntries(const View &view) { return view.isActive() && view.onlyOpenEntries; }
+bool canChangeShownEntries(const ReceivableView &view) { return view.isActive() && view.onlyOpenEntries; }
 // While the list is loading, the selected entries may be outdated.
-bool isActiveAndLoaded(const View &view) { return isActiveWithOpenEntries(view) && view.isLoaded; }
-bool hasSelectedEntries(const View &view) { return !view.selectedEntries.isEmpty(); }
+bool canChangeLoadedEntries(const ReceivableView &view) { return canChangeShownEntries(view) && view.isLoaded; }
+bool hasSelectedEntries(const ReceivableView &view) { return !view.selectedEntries.isEmpty(); }
 
 // Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
 // can't be refunded here.
-QList<CodeTransaction> fetchPostingCodes(bool withPayments)
+QList<CodeTransaction> findPostingCodes(bool withPayments)
 {
     auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
     payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
     return LocalDBUtil::getCodeTransactionCharge(true, "A") + payments;
 }
 
-SuggestDataInput *createPostingCodeField(const CodeList &list, bool withPayments = false)
+SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, bool withPayments = false)
 {
-    auto *field = new SuggestDataInput(list, [withPayments] { return fetchPostingCodes(withPayments); });
-    field->waitsForRecord = true;
+    auto *field = new SuggestDataInput(list, [withPayments] { return findPostingCodes(withPayments); });
+    field->holdsFocusUntilLoaded = true;
     return field;
 }
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
 // payments, these are refunded first.
-void processTerminalPayment(const View &view, const ArAccount &entry, const CompletionHandler &posted)
+void processTerminalPayment(const ReceivableView &view, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
     QList<Num> selectedIds;
@@ -79,14 +79,14 @@ void processTerminalPayment(const View &view, const ArAccount &entry, const Comp
                                    // The result is unknown yet. If the payment has succeeded, it will be posted
                                    // automatically. Closes the form, so that the user can't refund the amount twice.
                                    posted();
-                                   CardEntry::errorHandler()(fault.text);
+                                   CardEntry::createErrorHandler()(fault.text);
                                }});
 }
 
 // Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-std::function<void(const View &, const CompletionHandler &)> createPostingAction(bool isCorrection)
+std::function<void(const ReceivableView &, const CompletionHandler &)> createPostingAction(bool isCorrection)
 {
-    return [isCorrection](const View &view, const CompletionHandler &done) {
+    return [isCorrection](const ReceivableView &view, const CompletionHandler &done) {
         auto *codeInput = createPostingCodeField(SuggestTransaction, isCorrection);
         auto *amountInput = new NumericTextinput;
         if (isCorrection)
@@ -128,7 +128,7 @@ std::function<void(const View &, const CompletionHandler &)> createPostingAction
 }
 
 // Returns a warning if the entries to transfer have invoices, because these remain in the name of the previous company.
-QString invoicedEntriesWarning(const View &view)
+QString invoicedEntriesWarning(const ReceivableView &view)
 {
     Money sum = 0;
     for (const auto &entry : view.selectedEntries)
@@ -138,7 +138,7 @@ QString invoicedEntriesWarning(const View &view)
                            : LanguageUtil::getMessage(Language::text("ar_transfer_invoiced"), sum.toString());
 }
 
-void openEntryTransferForm(const View &view, const CompletionHandler &done)
+void openEntryTransferForm(const ReceivableView &view, const CompletionHandler &done)
 {
     QVariantList ids;
     for (const auto &entry : view.selectedEntries)
@@ -181,7 +181,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                     }});
 }
 
-void auditSelectedEntries(const View &view, const CompletionHandler &done)
+void auditSelectedEntries(const ReceivableView &view, const CompletionHandler &done)
 {
     const auto entries = view.selectedUnauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
@@ -190,9 +190,9 @@ void auditSelectedEntries(const View &view, const CompletionHandler &done)
         auditEntriesOneByOne(entries, done);
 }
 
-void openEntrySelectionForm(const View &view, const CompletionHandler &)
+void openEntrySelectionForm(const ReceivableView &view, const CompletionHandler &)
 {
-    EntryFilter filter;
+    ReceivableEntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
     filter.dateBegin = view.entries.isEmpty() ? filter.dateEnd : view.entries.first().bizDate;
     (new FormDialog(
@@ -208,7 +208,7 @@ void openEntrySelectionForm(const View &view, const CompletionHandler &)
           {"taNo", "taNo", new QLineEdit},
           {"user", "user", new QLineEdit},
           {"cashier", "cashier", new QLineEdit}},
-         [](const EntryFilter &typed, const CompletionHandler &done) {
+         [](const ReceivableEntryFilter &typed, const CompletionHandler &done) {
              done();
              EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
          },
@@ -216,7 +216,7 @@ void openEntrySelectionForm(const View &view, const CompletionHandler &)
         ->open();
 }
 
-void printAccountStatement(const View &view, const CompletionHandler &)
+void printAccountStatement(const ReceivableView &view, const CompletionHandler &)
 {
     QVariantList entryNumbers;
     QStringList entryNumberTexts;
@@ -262,18 +262,19 @@ QWidget *createCardHoldList(const ArAccountDto &account)
                                            {"remark", "remark", 110}},
                                .loadsWhenOpened = true,
                                .emptyText = "ar_hold_none"});
-    auto *actions = new ListActions(
-        list,
-        {{.caption = "ar_release",
-          .icon = "undo",
-          .isEnabled =
-              [](const QVariant &row) { return row.isValid() && !CardHolds::isPhoneHold(toRecord<Accredit>(row)); },
-          .question =
-              [](const QVariant &row) {
-                  return LanguageUtil::getMessage(Language::text("ar_release_sure"),
-                                                  toRecord<Accredit>(row).description());
-              },
-          .call = releaseCardHold}});
+    auto *actions = new SelectedRowActions(
+        list, {{.caption = "ar_release",
+                .icon = "undo",
+                .isEnabled =
+                    [](const QVariant &row) {
+                        return row.isValid() && !CardHolds::isPhonePaymentHold(toRecord<Accredit>(row));
+                    },
+                .question =
+                    [](const QVariant &row) {
+                        return LanguageUtil::getMessage(Language::text("ar_release_sure"),
+                                                        toRecord<Accredit>(row).description());
+                    },
+                .call = releaseCardHold}});
     list->setMinimumSize(Theme::size(480), Theme::size(130));
     auto *panel = new QWidget;
     Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(panel);
@@ -281,7 +282,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
 }
 
 // Holds an amount on a card. This increases the credit limit of the account.
-void openCardHoldForm(const View &view, const CompletionHandler &done)
+void openCardHoldForm(const ReceivableView &view, const CompletionHandler &done)
 {
     auto *paymentCodeInput = new SuggestDataInput(
         SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.includesOrdinaryPayments = false}); });
@@ -317,7 +318,7 @@ void openCardHoldForm(const View &view, const CompletionHandler &done)
     paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
 
-void openAllowedChargesForm(const View &view, const CompletionHandler &done)
+void openAllowedChargesForm(const ReceivableView &view, const CompletionHandler &done)
 {
     const auto account = view.account.id;
     const auto openRestrictionsForm = [=](const QList<ArAccountSub> &restrictions) {
@@ -343,7 +344,7 @@ void openAllowedChargesForm(const View &view, const CompletionHandler &done)
 
 const QList<Action<ShownReceivable>> &receivableActions()
 {
-    static const QList<Action<View>> table{
+    static const QList<Action<ReceivableView>> table{
         {.caption = "ar_pay",
          .keys = 'O',
          .isEnabled = isAccountActive,
@@ -351,16 +352,16 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .call = openReceivablePayment},
         {.caption = "hexiao_lable",
          .keys = 'W',
-         .isEnabled = isActiveAndLoaded,
+         .isEnabled = canChangeLoadedEntries,
          .permission = "ar!apply",
-         .refusalReason = [](const View &view) { return view.writeOffError(); },
+         .refusalReason = [](const ReceivableView &view) { return view.writeOffError(); },
          .call = openWriteOffWindow},
         {.caption = "shenhe_lable",
          .keys = 'H',
-         .isEnabled = [](const View &view) { return !view.selectedUnauditedEntries().isEmpty(); },
+         .isEnabled = [](const ReceivableView &view) { return !view.selectedUnauditedEntries().isEmpty(); },
          .permission = "ar!audit",
          .question =
-             [](const View &view) {
+             [](const ReceivableView &view) {
                  const auto entries = view.selectedUnauditedEntries();
                  return view.selectedEntries.size() < 2
                             ? QString()
@@ -371,7 +372,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "ar_statement", .keys = 'F', .isEnabled = hasSelectedEntries, .call = printAccountStatement},
         {.caption = "ar_select",
          .keys = 'K',
-         .isEnabled = [](const View &view) { return view.onlyOpenEntries; },
+         .isEnabled = [](const ReceivableView &view) { return view.onlyOpenEntries; },
          .call = openEntrySelectionForm},
         {.caption = "ar_post",
          .keys = 'E',
@@ -380,19 +381,23 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .call = createPostingAction(false)},
         {.caption = "hexiao_history_lable",
          .keys = 'Y',
-         .call = [](const View &view, const CompletionHandler &done) { showWriteOffHistory(view.account.id, done); }},
+         .call = [](const ReceivableView &view,
+                    const CompletionHandler &done) { showWriteOffHistory(view.account.id, done); }},
         {.caption = "folio_transfer",
          .keys = 'T',
-         .isEnabled = isActiveAndLoaded,
+         .isEnabled = canChangeLoadedEntries,
          .permission = "ar!transfer",
-         .refusalReason = [](const View &view) { return view.transferError(); },
+         .refusalReason = [](const ReceivableView &view) { return view.transferError(); },
          .question = invoicedEntriesWarning,
          .call = openEntryTransferForm},
         {.caption = "ar_behind_entry",
          .keys = 'D',
          .isEnabled =
-             [](const View &view) { return view.selectedEntries.size() == 1 && view.selectedEntries[0].isAudited(); },
-         .call = [](const View &view, const CompletionHandler &) { showReceivableEntry(view.selectedEntries[0]); }},
+             [](const ReceivableView &view) {
+                 return view.selectedEntries.size() == 1 && view.selectedEntries[0].isAudited();
+             },
+         .call = [](const ReceivableView &view,
+                    const CompletionHandler &) { showReceivableEntry(view.selectedEntries[0]); }},
         {.caption = "scan_pay",
          .keys = 'Q',
          .isEnabled = isAccountActive,
@@ -400,19 +405,19 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "folio_adjust",
          .keys = 'J',
-         .isEnabled = isActiveWithOpenEntries,
+         .isEnabled = canChangeShownEntries,
          .permission = "ar!adjust",
          .call = createPostingAction(true),
          .isInMoreMenu = true},
         {.caption = "invoice",
          .call =
-             [](const View &view, const CompletionHandler &) {
+             [](const ReceivableView &view, const CompletionHandler &) {
                  openInvoiceRequestForm({"AR", view.account.id, {}});
              },
          .isInMoreMenu = true},
         {.caption = "ar_hold",
          .permission = "ar!credit!handle",
-         .refusalReason = [](const View &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
+         .refusalReason = [](const ReceivableView &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
          .call = openCardHoldForm,
          .isInMoreMenu = true},
         {.caption = "ar_allow",
@@ -422,26 +427,28 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "ar_link",
          .isEnabled = isAccountActive,
-         .call = [](const View &view, const CompletionHandler &done) { showLinkedAccounts(view.account, done); },
+         .call = [](const ReceivableView &view,
+                    const CompletionHandler &done) { openLinkedAccountsEditor(view.account, done); },
          .isInMoreMenu = true},
         {.caption = "ar_rebuild",
          .isEnabled = isAccountActive,
          .permission = "ar!rebuild",
-         .call = [](const View &view,
+         .call = [](const ReceivableView &view,
                     const CompletionHandler &done) { ArFacadeService::updateRebuildAr(view.account.id, done); },
          .successMessage = "reconstruction",
          .isInMoreMenu = true},
         {.caption = "log",
-         .call = [](const View &view, const CompletionHandler &) { ChangeLog::open("AR_MASTER", view.account.id); },
+         .call = [](const ReceivableView &view,
+                    const CompletionHandler &) { ChangeLog::open("AR_MASTER", view.account.id); },
          .isInMoreMenu = true},
         {.caption = "ar_close",
-         .isEnabled = [](const View &view) { return view.isActive() && view.isLoaded; },
-         .refusalReason = [](const View &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
+         .isEnabled = [](const ReceivableView &view) { return view.isActive() && view.isLoaded; },
+         .refusalReason = [](const ReceivableView &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
          .question =
-             [](const View &view) {
+             [](const ReceivableView &view) {
                  return LanguageUtil::getMessage(Language::text("ar_account_close"), view.account.name);
              },
-         .call = [](const View &view,
+         .call = [](const ReceivableView &view,
                     const CompletionHandler &done) { ArFacadeService::updateClearAr(view.account.id, done); },
          .successMessage = "check_out_success",
          .isInMoreMenu = true},

@@ -39,7 +39,7 @@ public:
         paymentForm->setMinimumWidth(Theme::size(680));
         paymentForm->onlyPhonePayments = byPhone;
         Column{
-            owedLabel, paymentForm, resultLabel, okCancel([this] {
+            owedLabel, paymentForm, resultLabel, createOkCancelButtons([this] {
                 paymentForm->validateAndConfirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
             })}
             .attachTo(content());
@@ -56,7 +56,10 @@ public:
                     fetchBalance();
                 });
     }
-    void setInitialFocus() override { paymentForm->focusAmount(); } // or the field for the code on the guest's phone
+    void setInitialFocus() override
+    {
+        paymentForm->focusAmountOrPhoneCode();
+    } // or the field for the code on the guest's phone
 
 private:
     // Returns the amount due for the selected entries. If another payment has arrived meanwhile, it may have been for
@@ -120,7 +123,7 @@ private:
     StaleReplyFilter latestBalanceRequest;
 };
 
-void openPaymentWindow(const ShownReceivable &view, bool byPhone, const CompletionHandler &done)
+void openReceivablePaymentWindow(const ShownReceivable &view, bool byPhone, const CompletionHandler &done)
 {
     const auto selectedAmount = ReceivableTotals::sumOfEntries(view.selectedEntries).openAmount;
     ArAccountFacade::findArByArid(
@@ -136,10 +139,10 @@ void openPaymentWindow(const ShownReceivable &view, bool byPhone, const Completi
 
 void openReceivablePayment(const ShownReceivable &account, const CompletionHandler &done)
 {
-    openPaymentWindow(account, false, done);
+    openReceivablePaymentWindow(account, false, done);
 }
 
 void openReceivablePhonePayment(const ShownReceivable &account, const CompletionHandler &done)
 {
-    openPaymentWindow(account, true, done);
+    openReceivablePaymentWindow(account, true, done);
 }

@@ -1,6 +1,6 @@
 #include "screens/cashier/receivables/write_off_wnd.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/folio/folio_summary.h"
@@ -33,25 +33,25 @@ public:
         : AbstractWnd("hexiao_lable")
         , writeOffPlan(entries)
         , hasSelectedCharges(!selection.charges.isEmpty())
-        , paymentsTotal(new TextLabel("pay_label"))
-        , coveredTotal(new TextLabel("ar_write_off_part"))
-        , uncoveredTotal(new TextLabel("ar_write_off_rest"))
+        , paymentsTotalLabel(new TextLabel("pay_label"))
+        , coveredTotalLabel(new TextLabel("ar_write_off_part"))
+        , uncoveredTotalLabel(new TextLabel("ar_write_off_rest"))
         , payments(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
-                             {"bizDate", "biz_date", 95, GridColumn::Text, dayFormat},
+                             {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
                              {"taDescript|taDescriptEn", "descript", 220},
                              {"taRemark", "remark", 260},
                              amountColumn("open", "amount", 100)}))
         , charges(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
-                            {"bizDate", "biz_date", 95, GridColumn::Text, dayFormat},
+                            {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
                             {"rmno", "room_no", 70},
                             {"guestName", "guest_name", 130},
                             {"taDescript|taDescriptEn", "descript", 180},
                             amountColumn("open", "ar_owed", 100),
                             coveredAmountColumn()}))
     {
-        for (auto *sum : {paymentsTotal, coveredTotal, uncoveredTotal})
+        for (auto *sum : {paymentsTotalLabel, coveredTotalLabel, uncoveredTotalLabel})
             sum->caption->setMinimumWidth(0);
-        setStyleClass(uncoveredTotal->value, "title");
+        setStyleClass(uncoveredTotalLabel->value, "title");
         setText(noPaymentWarning, "ar_write_off_choose");
         setStyleClass(noPaymentWarning, "warning");
         payments->setRows(toGridRows(writeOffPlan.payments));
@@ -77,9 +77,9 @@ public:
                                                           : Money(0));
             updateGrids();
         });
-        Row totalsRow{paymentsTotal,
-                      coveredTotal,
-                      uncoveredTotal,
+        Row totalsRow{paymentsTotalLabel,
+                      coveredTotalLabel,
+                      uncoveredTotalLabel,
                       noPaymentWarning,
                       stretch,
                       pushButton("ar_write_off_oldest", this, [this] {
@@ -87,7 +87,8 @@ public:
                           updateGrids();
                       })};
         totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
-        Column{payments, charges, totalsRow, okCancel([=, this] { sendWriteOff(written); })}.attachTo(content());
+        Column{payments, charges, totalsRow, createOkCancelButtons([=, this] { sendWriteOff(written); })}.attachTo(
+            content());
         for (int payment = 0; payment < writeOffPlan.payments.size(); ++payment)
             writeOffPlan.setPaymentUsed(payment, !selection.payments.isEmpty() || writeOffPlan.payments.size() == 1);
         quitBtn = writeOffPlan.usedPaymentTotal() > Money(0) ? charges : payments;
@@ -138,9 +139,9 @@ private:
                 if (value(gridRow, "used").toString() != isUsedFlag)
                     grid->model()->setValue(row, "used", isUsedFlag);
             }
-        paymentsTotal->setText(writeOffPlan.usedPaymentTotal().toString());
-        coveredTotal->setText(writeOffPlan.coveredAmount().toString());
-        uncoveredTotal->setText(writeOffPlan.remainingPaymentAmount().toString());
+        paymentsTotalLabel->setText(writeOffPlan.usedPaymentTotal().toString());
+        coveredTotalLabel->setText(writeOffPlan.coveredAmount().toString());
+        uncoveredTotalLabel->setText(writeOffPlan.remainingPaymentAmount().toString());
         noPaymentWarning->setVisible(writeOffPlan.usedPaymentTotal() == Money(0));
     }
 
@@ -172,7 +173,7 @@ private:
 
     WriteOff writeOffPlan;
     const bool hasSelectedCharges;
-    TextLabel *const paymentsTotal, *const coveredTotal, *const uncoveredTotal;
+    TextLabel *const paymentsTotalLabel, *const coveredTotalLabel, *const uncoveredTotalLabel;
     QLabel *const noPaymentWarning = new QLabel; // tells the user to select a payment first
     Grid *const payments, *const charges;
     QDateTime startedAt;
@@ -214,11 +215,11 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                               ArApplyDetailDto example;
                               example.accnt = account.toDouble();
                               example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                              example.closeId > 0 ? listWriteOffPairs(example, show) : show(QVariantList());
+                              example.closeId > 0 ? fetchWriteOffPairs(example, show) : show(QVariantList());
                           },
                       .columns = writeOffPairColumns()});
     pairList->showDetailsOf(list, "a.close_id = ?", "closeId");
-    auto *actions = new ListActions(
+    auto *actions = new SelectedRowActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",
                 .isEnabled = [](const QVariant &row) { return row.isValid(); },

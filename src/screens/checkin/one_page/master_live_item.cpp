@@ -27,7 +27,7 @@ constexpr struct
                {"cellphone", 12}, {"vip_no", 11},       {"card_level_gridColumn", 8}, {"check_in_times", 5},
                {nullptr, 3}};
 
-void layOut(QWidget *line, const QList<QWidget *> &widgets)
+void layOutColumns(QWidget *line, const QList<QWidget *> &widgets)
 {
     Row row{noMargin};
     for (int i = 0; i < widgets.size(); ++i) {
@@ -55,7 +55,7 @@ QWidget *MasterLiveItem::createColumnCaptions()
         captions.append(caption);
     }
     auto *line = new QWidget;
-    layOut(line, captions);
+    layOutColumns(line, captions);
     return line;
 }
 
@@ -90,10 +90,10 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
                                    cardLevel,
                                    timesIn,
                                    closeButton};
-    layOut(this, widgets);
+    layOutColumns(this, widgets);
     for (int i = 0; columns[i].caption; ++i)
-        followLanguage(widgets[i], [widget = widgets[i], caption = columns[i].caption] {
-            widget->setAccessibleName(captionText(caption));
+        callOnLanguageChange(widgets[i], [widget = widgets[i], caption = columns[i].caption] {
+            widget->setAccessibleName(captionWithoutColon(caption));
         });
     setStyleClass(this, "card");
     setTip(closeButton, "delete_label");
@@ -108,12 +108,12 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->handleNameEdited(this->index); });
     connect(static_cast<DropField *>(guestFields.nation.control), &DropField::changed, this,
             [=, this] { guests->handleCountryEdited(this->index); });
-    guests->connectFields(static_cast<QLineEdit *>(guestFields.idNo.control),
-                          static_cast<CardNumberInput *>(guestFields.memberNo.control),
-                          [this] { return isVisible() ? this->index : -1; });
+    guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestFields.idNo.control),
+                                     static_cast<CardNumberInput *>(guestFields.memberNo.control),
+                                     [this] { return isVisible() ? this->index : -1; });
 }
 
-void MasterLiveItem::setFMasterDto(const FMasterDto &guest)
+void MasterLiveItem::showGuest(const FMasterDto &guest)
 {
     fields->show(guest);
     fields->lock("card", StayFieldLocks(guests->at(0)).isMemberCardLocked);
@@ -121,11 +121,11 @@ void MasterLiveItem::setFMasterDto(const FMasterDto &guest)
     timesIn->setText(guests->timesIn(index));
 }
 
-void MasterLiveItem::writeTo(FMasterDto &guest) { fields->writeTo(guest); }
+void MasterLiveItem::writeTo(FMasterDto &guest) { fields->writeEditsTo(guest); }
 
 void MasterLiveItem::setSelected(bool isOn) { ::setSelected(this, isOn); }
 
-void MasterLiveItem::setDelVisable(bool isOn)
+void MasterLiveItem::setDeleteButtonVisible(bool isOn)
 {
     auto policy = closeButton->sizePolicy();
     policy.setRetainSizeWhenHidden(true);

@@ -20,10 +20,10 @@ public:
 
     const int index; // 0 is the main guest
 
-    void setFMasterDto(const FMasterDto &guest);
+    void showGuest(const FMasterDto &guest);
     void writeTo(FMasterDto &guest);
     void setSelected(bool isOn);
-    void setDelVisable(bool isOn);
+    void setDeleteButtonVisible(bool isOn);
     // Makes the fields editable or read-only, except the mobile number, which stays editable.
     void setEditable(bool isOn);
     bool validateDto();

@@ -8,7 +8,7 @@
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/block_fields.h"
 #include "screens/reservation/booker_names.h"
-#include "screens/stay/fields/partner_fields.h"
+#include "screens/stay/fields/rate_category_fields.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -22,7 +22,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
-ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
+ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     : StayStep(stay)
     , bookerNames(booker)
     , guestGroup(new ButtonBar(RateGuestType::captions() << RateGuestType::findGuestType(RateGuestType::Group).caption))
@@ -32,7 +32,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     , rsvSrcGroup(new QVBoxLayout)
 {
     rsvSrcGroup->addWidget(createBlockRow());
-    partnerFields = new PartnerFields(stay, blockRows.first()->pricing);
+    partnerFields = new RateCategoryFields(stay, blockRows.first()->pricing);
     partnerFields->setParent(this);
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
     const auto copyMobileToGuest = [=, this] { bookerNames->updateGuestFieldFromBooker(mobile, guestMobile); };
@@ -57,7 +57,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
                               {"masterGuest.mobile",
                                "cellphone_colon",
                                guestMobile,
-                               {.check = BookerNames::mobileNumberError, .lockReasons = lockRules.lockReasons}}});
+                               {.check = BookerNameFields::mobileNumberError, .lockReasons = lockRules.lockReasons}}});
     auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partnerFields->fields();
     payerFormFields.last().rules.wide = false; // the member's name appears beside the card number
     payerFormFields.last().rules.isBesidePreviousField = true;
@@ -92,7 +92,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     partnerFields->companyInput->setMinimumWidth(Theme::size(240));
     const auto createFormRow = [](const WideForm &form, QWidget *beside) {
         Row row{noMargin, {form, 1}, beside};
-        beside->setFixedHeight(Theme::size(Theme::Control));
+        beside->setFixedHeight(Theme::size(Theme::ControlHeight));
         row->setAlignment(beside, Qt::AlignTop);
         return row;
     };
@@ -134,7 +134,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     // Removes the notice about a scanned document, because it was about the previous name.
     connect(bookerNames->guestName, &QLineEdit::textChanged, this, removeScanNotice);
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { setGuestType(RateGuestType::Type(type)); });
-    connect(guestGroup, &ButtonBar::pressed, partnerFields, &PartnerFields::focusPartnerField);
+    connect(guestGroup, &ButtonBar::pressed, partnerFields, &RateCategoryFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
@@ -147,7 +147,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         for (auto *block : blockRows.mid(1))
             block->pricing.applyCardBenefits(benefits);
     });
-    connect(partnerFields, &PartnerFields::ratecodeChosen, this, [this](const QString &code) {
+    connect(partnerFields, &RateCategoryFields::ratecodeChosen, this, [this](const QString &code) {
         for (auto *block : blockRows.mid(1))
             block->pricing.chooseRatecode(code);
     });
@@ -163,15 +163,15 @@ RsvSrcItem *ReservationPage::createBlockRow()
 {
     auto *block = new RsvSrcItem(stay);
     blockRows.append(block);
-    connect(&block->pricing, &Pricing::pricedStayChanged, this, &ReservationPage::blockPriceChanged);
+    connect(&block->pricing, &Pricing::rateFieldsChanged, this, &ReservationPage::blockPriceChanged);
     connect(block, &RsvSrcItem::removalRequested, this, [this, index = int(blockRows.size()) - 1] {
         getPageValues();
-        deleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                      updateTotalsFromBlocks(*stay);
-                                      updateBlockRows(index);
-                                      addRsvSrc->setFocus(); // the focus may have been in the deleted row
-                                      stay.notifyEdited();
-                                  }});
+        confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
+                                                updateTotalsFromBlocks(*stay);
+                                                updateBlockRows(index);
+                                                addRsvSrc->setFocus(); // the focus may have been in the deleted row
+                                                stay.notifyEdited();
+                                            }});
     });
     return block;
 }
@@ -234,10 +234,10 @@ void ReservationPage::setPageValues()
     updateBlockRows();
     partnerFields->setPageValues();
     updatePayerFields();
-    updateLocks();
+    updateFieldLocks();
 }
 
-void ReservationPage::updateLocks()
+void ReservationPage::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     for (auto *table : {guestFields, payerFields, otherFields}) {
@@ -257,7 +257,7 @@ void ReservationPage::opened()
     isScanRequested = false;
     scanner->connectScanner(contextWhileOpen());
     connect(contextWhileOpen(), &QObject::destroyed, this, removeScanNotice);
-    blockRows.first()->pricing.findCardHolder();
+    blockRows.first()->pricing.fetchCardHolder();
     bookerNames->resrvName->setFocus(Qt::TabFocusReason);
     bookerNames->resrvName->selectAll();
 }
@@ -265,7 +265,7 @@ void ReservationPage::opened()
 void ReservationPage::getPageValues()
 {
     for (auto *table : {guestFields, otherFields})
-        table->writeTo(*stay);
+        table->writeEditsTo(*stay);
     partnerFields->getPageValues();
     for (auto *block : std::as_const(blockRows))
         block->getPageValue();
@@ -300,7 +300,7 @@ void ReservationPage::runSaveChecks(const Callback<> &allowed)
                             allowed();
                     }};
     std::for_each(blockRows.rbegin(), blockRows.rend(), [&](RsvSrcItem *block) {
-        next = {this, [block, next] { block->runWhenPriceAllowed(next); }};
+        next = {this, [block, next] { block->confirmUpgradeAndPrice(next); }};
     });
     next();
 }

@@ -3,11 +3,11 @@
 #include "hotel/rate/rate_guest_type.h"
 #include "screens/stay/record/stay_step.h"
 
-class BookerNames;
+class BookerNameFields;
 class ButtonBar;
 class DocumentScanner;
 class FieldTable;
-class PartnerFields;
+class RateCategoryFields;
 class QLabel;
 class QPushButton;
 class QVBoxLayout;
@@ -20,7 +20,7 @@ class ReservationPage : public StayStep
     Q_OBJECT
 
 public:
-    ReservationPage(ShownStay &stay, BookerNames *booker);
+    ReservationPage(ShownStay &stay, BookerNameFields *booker);
 
     void opened() override;
     void setPageValues() override;
@@ -28,8 +28,8 @@ public:
     bool validate() override;
     void runSaveChecks(const Callback<> &allowed) override;
 
-    BookerNames *const bookerNames;
-    PartnerFields *partnerFields; // shared by all blocks
+    BookerNameFields *const bookerNames;
+    RateCategoryFields *partnerFields; // shared by all blocks
 
 Q_SIGNALS:
     void blockPriceChanged();
@@ -40,7 +40,7 @@ private:
     RsvSrcItem *createBlockRow();
     void setGuestType(RateGuestType::Type type);
     void updatePayerFields();
-    void updateLocks();
+    void updateFieldLocks();
 
     ButtonBar *guestGroup;
     FieldTable *guestFields, *payerFields, *otherFields;

@@ -22,7 +22,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
                              .checksOnlyNationalIds = true,
-                             .showsReturningGuests = true,
+                             .showsReturningGuestHint = true,
                              .isOneLinePerGuest = true}))
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
@@ -40,7 +40,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
 
     connect(guests, &RoomGuests::changed, this, [this](int guest) {
         if (guest < tiles.size())
-            tiles[guest]->setFMasterDto(guests->at(guest));
+            tiles[guest]->showGuest(guests->at(guest));
     });
     connect(guests, &RoomGuests::countChanged, this, [this] {
         setPageValues();
@@ -54,7 +54,7 @@ void RoomGuestsEditor::addTile()
     const int index = int(tiles.size());
     auto *tile = new MasterLiveItem(guests, index);
     tile->setEditable(isEditable);
-    tile->setDelVisable(index > 0);
+    tile->setDeleteButtonVisible(index > 0);
     connect(tile, &MasterLiveItem::selected, this, [this, index] { select(index); });
     // Unsaved guests are deleted without a question.
     connect(tile, &MasterLiveItem::deleted, this,
@@ -75,7 +75,7 @@ void RoomGuestsEditor::setPageValues()
     for (int i = 0; i < tiles.size(); ++i) {
         tiles[i]->setVisible(i < guests->count());
         if (i < guests->count())
-            tiles[i]->setFMasterDto(guests->at(i));
+            tiles[i]->showGuest(guests->at(i));
     }
     select(0);
 }
@@ -121,4 +121,7 @@ QWidget *RoomGuestsEditor::memberNo() const { return tiles.first()->memberNo(); 
 
 void RoomGuestsEditor::focusMainGuestName() { tiles.first()->focusName(); }
 
-QHash<QString, ScannedGuest> RoomGuestsEditor::documentsByIdNo() const { return warnBtn->documentsOf(*stay); }
+QHash<QString, ScannedGuest> RoomGuestsEditor::scannedGuestsByIdNo() const
+{
+    return warnBtn->scannedGuestsOfStay(*stay);
+}

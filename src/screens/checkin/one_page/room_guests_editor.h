@@ -7,12 +7,12 @@ class MasterLiveItem;
 class QVBoxLayout;
 
 // Shows the guests of a room on one page, each in a tile, and a button to add more. A scanned document is used for
-// the selected tile. The main guest's member card is reported by ShownStay::memberAssigned(). The page has to open
+// the selected tile. The main guest's member card is reported by ShownStay::memberCardAssigned(). The page has to open
 // and close this container, and to call:
 //
 //     guests->setPageValues();   // after another record was loaded
 //     guests->getPageValues();   // before the record is saved or read elsewhere
-//     save->followUp.documentsByIdNo = guests->documentsByIdNo();
+//     save->followUp.scannedGuestsByIdNo = guests->scannedGuestsByIdNo();
 //     guests->handleSaved(answer);
 class RoomGuestsEditor : public OCContainer, public GuestEditor
 {
@@ -35,7 +35,7 @@ public:
     QWidget *memberNo() const;
     const FMasterDto &shownGuest() override { return guests->at(selectedGuestIndex); }
 
-    QHash<QString, ScannedGuest> documentsByIdNo() const override;
+    QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override { guests->handleSaved(answer); }
 
 private:

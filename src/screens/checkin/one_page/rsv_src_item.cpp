@@ -45,18 +45,18 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
             if (table == blockForm->fieldTable && name != "ratecode")
                 return; // BlockFields writes its own fields: the dates and rooms
-            table->writeTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
-            pricing.applyEditedSelection();
+            table->writeEditsTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
+            pricing.handleEditedRateFields();
             updateFields();
         });
-    connect(&pricing, &Pricing::pricedStayChanged, this, &RsvSrcItem::updateFields);
+    connect(&pricing, &Pricing::rateFieldsChanged, this, &RsvSrcItem::updateFields);
     connect(&priceFields, &PriceFields::priceEdited, this, &RsvSrcItem::updateFields);
     connect(closeButton, &QPushButton::clicked, this, &RsvSrcItem::removalRequested);
 }
 
 void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 {
-    pricing.setServerStay(stay.loadedRecord(), index);
+    pricing.resetToServerStay(stay.loadedRecord(), index);
     pricing.copyPayer(first.pricing);
     blockForm->setPageValues();
     rateFields->show(stay->rsvSrcList[index]);
@@ -90,6 +90,6 @@ QList<FieldTable *> RsvSrcItem::formsToValidate() const
     return pricing.isBlockAssigned() ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
 }
 
-void RsvSrcItem::runWhenPriceAllowed(const Callback<> &allowed) { blockForm->confirmUpgradeAndPrice(allowed); }
+void RsvSrcItem::confirmUpgradeAndPrice(const Callback<> &allowed) { blockForm->confirmUpgradeAndPrice(allowed); }
 
 void RsvSrcItem::focusRmtype() { blockForm->inputOfRejectedField("rmtype")->setFocus(Qt::TabFocusReason); }

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "screens/checkin/one_page/reservation_page.h"
-#include "screens/stay/fields/partner_fields.h"
+#include "screens/stay/fields/rate_category_fields.h"
 #include "ui/panels/toast.h"
 
 #include <QPushButton>
@@ -12,12 +12,12 @@ using namespace StaticConst;
 
 SimpleResrvClient::SimpleResrvClient()
     : ReservationScreen(CLIENT_SIMPLE_RESRV)
-    , page(new ReservationPage(stay, bookerNames))
+    , page(new ReservationPage(stay, bookerNameFields))
 {
     // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
     connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::markPricesUnchanged);
-    connect(page->partnerFields, &PartnerFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
+    connect(page->partnerFields, &RateCategoryFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
     for (auto *button : {detail, printBtn, closeBtn})
@@ -34,10 +34,10 @@ void SimpleResrvClient::setPageStatus()
 
 QString SimpleResrvClient::savePermission() const
 {
-    return stay.sharedRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::savePermission();
+    return stay.currentRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::savePermission();
 }
 
-void SimpleResrvClient::confirmPrices(const Callback<> &allowed) { page->runSaveChecks(allowed); }
+void SimpleResrvClient::checkPricesBeforeSave(const Callback<> &allowed) { page->runSaveChecks(allowed); }
 
 void SimpleResrvClient::handleSaved(const FMasterDto &answer, bool)
 {

@@ -19,7 +19,7 @@ protected:
     // Returns the permission that is needed to save. For a new reservation, the permission to create reservations
     // is enough.
     QString savePermission() const override;
-    void confirmPrices(const Callback<> &allowed) override;
+    void checkPricesBeforeSave(const Callback<> &allowed) override;
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:

@@ -21,10 +21,10 @@ namespace {
 
 constexpr int defaultMaxNights = 90;
 
-constexpr FormLayout::Measures measures{
+constexpr FormLayout::Measures stayFormMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
 
-const std::pair<const char *, Money (*)(const MasterBase &)> accountBarItems[] = {
+const std::pair<const char *, Money (*)(const MasterBase &)> folioBarItems[] = {
     {"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
     {"simple_m_pay", [](const MasterBase &base) { return base.pay; }},
     {"simple_m_credit", [](const MasterBase &base) { return base.credit; }},
@@ -35,13 +35,13 @@ const std::pair<const char *, Money (*)(const MasterBase &)> accountBarItems[] =
 StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
     , guests(new RoomGuestsEditor(stay))
-    , payment(new PaymentForm(measures, PaymentForm::WithVoucher))
+    , payment(new PaymentForm(stayFormMeasures, PaymentForm::WithVoucher))
     , pricing(pricing)
     , roomFields(new RoomFields(this, stay, pricing))
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
-    , payInfoBorder(createAccountBar())
+    , payInfoBorder(createFolioBar())
 {
-    roomFields->opensCalendar = false; // the calendar would cover the room field
+    roomFields->opensCalendarOnFocus = false; // the calendar would cover the room field
     auto *remark = new QLineEdit;
     auto policy = remark->sizePolicy();
     policy.setHorizontalStretch(1);
@@ -50,12 +50,12 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
 
     auto roomForm = roomFields->dateFields->form(3), salesForm = rateFields->salesFields->form(3);
     roomFields->roomFields->addTo(roomForm.operator->(), 3, false);
-    rateFields->rateFields->addTo(roomForm.operator->(), 3);
+    rateFields->rateFieldTable->addTo(roomForm.operator->(), 3);
     roomFields->roomChangeFields->addTo(roomForm.operator->(), 3, false);
     rateFields->nightPriceFields->addTo(roomForm.operator->(), 3);
     remarkFields->addTo(salesForm.operator->());
     const auto payerForm = rateFields->payerFields->form();
-    roomForm->measures = salesForm->measures = measures;
+    roomForm->measures = salesForm->measures = stayFormMeasures;
     payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
     Column pageLayout{noMargin,  Row{noMargin, roomFields->rbgRsvClass, rateFields->guestGroup, {payerForm, 1}},
                       guests,    roomForm,
@@ -71,18 +71,18 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.reload(); });
 }
 
-QWidget *StayPage::createAccountBar()
+QWidget *StayPage::createFolioBar()
 {
     auto *account = new QFrame;
     setStyleClass(account, "card");
     Row row{};
-    for (const auto &[caption, sum] : accountBarItems) {
+    for (const auto &[caption, sum] : folioBarItems) {
         auto *label = new QLabel;
         setStyleClass(label, "muted");
         setText(label, caption);
-        accountAmounts.append(new ElidedLabel);
+        folioAmountLabels.append(new ElidedLabel);
         row->addWidget(label);
-        row->addWidget(accountAmounts.last(), 1);
+        row->addWidget(folioAmountLabels.last(), 1);
     }
     rsvNoLink = new QPushButton;
     setStyleClass(rsvNoLink, "link");
@@ -92,11 +92,11 @@ QWidget *StayPage::createAccountBar()
     return account;
 }
 
-void StayPage::updateAccountBar()
+void StayPage::updateFolioBar()
 {
     const auto &base = stay->masterBase;
-    for (int i = 0; i < accountAmounts.size(); ++i)
-        accountAmounts[i]->setText(accountBarItems[i].second(base).toString());
+    for (int i = 0; i < folioAmountLabels.size(); ++i)
+        folioAmountLabels[i]->setText(folioBarItems[i].second(base).toString());
     QStringList numbers{base.rsvNo, base.crsNo}; // the reservation numbers of the hotel and of the booking centre
     numbers.removeAll(QString());
     rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
@@ -129,14 +129,14 @@ void StayPage::setPageValues()
     roomFields->setPageValues();
     rateFields->setPageValues();
     remarkFields->show(*stay);
-    updateAccountBar();
+    updateFolioBar();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
     // Keeps a deposit that the user has entered if the same stay is shown again.
     if (stay->isNew() && stay->serialVersionUID != depositStayId) {
         depositStayId = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
-        payment->setInAuth(false);
+        payment->setHoldSelected(false);
     }
 }
 
@@ -145,12 +145,12 @@ void StayPage::getPageValues()
     guests->getPageValues();
     roomFields->getPageValues();
     rateFields->getPageValues();
-    remarkFields->writeTo(*stay);
+    remarkFields->writeEditsTo(*stay);
 }
 
 void StayPage::focusRoom() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
 
-QString StayPage::unfinishedInputText() const
+QString StayPage::unsavedInputWarning() const
 {
     const auto amount = payment->amount();
     return stay->isNew() && amount > Money(0)
@@ -163,5 +163,5 @@ bool StayPage::validate()
     const bool lacksCard = pricing.guestType()->type == RateGuestType::Member && stay->masterBase.memberNo.isEmpty();
     return validateForms({rateFields->payerFields}) && guests->validate() &&
            checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && roomFields->validateDates() &&
-           validateForms(roomFields->fieldTables() << rateFields->rateFields << rateFields->salesFields);
+           validateForms(roomFields->fieldTables() << rateFields->rateFieldTable << rateFields->salesFields);
 }

@@ -22,22 +22,22 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    QString unfinishedInputText() const override;
+    QString unsavedInputWarning() const override;
 
     RoomGuestsEditor *const guests;
     PaymentForm *const payment;
     void focusRoom();
 
 private:
-    QWidget *createAccountBar();
-    void updateAccountBar();
+    QWidget *createFolioBar();
+    void updateFolioBar();
     void openReservation();
 
     Pricing &pricing;
     RoomFields *roomFields;
     RateFields *rateFields;
     FieldTable *remarkFields;
-    QList<ElidedLabel *> accountAmounts;
+    QList<ElidedLabel *> folioAmountLabels;
     QPushButton *rsvNoLink;
     QWidget *payInfoBorder;
     Num depositStayId; // the stay for which the deposit was entered

@@ -22,7 +22,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "screens/stay/saving/check_in_questions.h"
-#include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/duplicate_id_no_panel.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
@@ -41,21 +41,21 @@
 
 namespace {
 
-constexpr CodeList SuggestReservedRoom{
+constexpr CodeListDefinition reservedRoomSuggestList{
     .key = "id",
     .descript = "name",
-    .match = {"name", "rmno"},
+    .searchedFields = {"name", "rmno"},
     .columns = {{{"name", "name", 150}, {"rmno", "room_no", 70}, {"arr", "arr_date", 130}, {"dep", "dep_date", 130}}},
     .hidesCode = true};
 
 // All fields are aligned in three columns, which are as wide as the list. Hidden fields don't move the others.
 constexpr double gap = 6, captionWidth = 104, fieldWidth = 206, listWidth = 3 * (captionWidth + fieldWidth) + 5 * gap;
-constexpr FormLayout::Measures measures{.paddingLeft = 0,
-                                        .paddingTop = 0,
-                                        .horizontalGap = gap,
-                                        .verticalGap = 8,
-                                        .headerWidth = captionWidth,
-                                        .bodyWidth = fieldWidth};
+constexpr FormLayout::Measures checkInFormMeasures{.paddingLeft = 0,
+                                                   .paddingTop = 0,
+                                                   .horizontalGap = gap,
+                                                   .verticalGap = 8,
+                                                   .headerWidth = captionWidth,
+                                                   .bodyWidth = fieldWidth};
 
 QCheckBox *makeCheckBox(const char *text)
 {
@@ -131,7 +131,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                                                       : value(row, "remark");
                                }}}))
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
-    , depositForm(new PaymentForm(measures, PaymentForm::SingleLine))
+    , depositForm(new PaymentForm(checkInFormMeasures, PaymentForm::SingleLine))
     , daysCaption(new ElidedLabel)
     , listStatus(new ElidedLabel)
     , detailStep(new QWidget)
@@ -162,8 +162,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         showGuestList();
     });
     connect(guestGrid, &Grid::rowsSelected, this, &MasterCheckInByPolice::showSelectedGuest);
-    connect(guestGrid, &Grid::picked, this,
-            [this] { depositForm->isEnabled() ? depositForm->focusAmount() : okBtn->setFocus(); });
+    connect(guestGrid, &Grid::rowPicked, this,
+            [this] { depositForm->isEnabled() ? depositForm->focusAmountOrPhoneCode() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
         setBookedByHour(byHour);
         updateEnabledFields();
@@ -172,14 +172,14 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::handleReservationChosen);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleFieldEdited);
     const auto markEdited = [this] { isEdited = true; };
-    for (auto *fields : {guestFields, rateFields->rateFields})
+    for (auto *fields : {guestFields, rateFields->rateFieldTable})
         connect(fields, &FieldTable::edited, this, markEdited);
     connect(dur, &QCheckBox::clicked, this, markEdited);
     connect(listResrv, &DropField::changed, this, markEdited);
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::replaced, this, [this] {
-        pricing.setServerStay(stay.loadedRecord());
+        pricing.resetToServerStay(stay.loadedRecord());
         guestFields->show(*stay);
         rateFields->setPageValues();
     });
@@ -190,7 +190,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         handleFieldEdited({});
     });
     connect(rateFields, &RateFields::cardHolderChosen, this, [this](const QVariant &card) {
-        guestFields->writeTo(*stay);
+        guestFields->writeEditsTo(*stay);
         applyCardHolder(value(card, "card_no").toString());
     });
     connect(okBtn, &QPushButton::clicked, this, [this] {
@@ -200,7 +200,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
 
 void MasterCheckInByPolice::createDetailsForm()
 {
-    listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestCallback &answer) {
+    listResrv = new SuggestDataInput(reservedRoomSuggestList, [this](const SuggestCallback &answer) {
         const auto &guest = shownGuest;
         const auto today = DateUtils::serverTime().date();
         const auto putGuestFirst = [answer, enteredStay = *stay](const QVariantList &reserved) {
@@ -227,21 +227,21 @@ void MasterCheckInByPolice::createDetailsForm()
     const auto isByHour = [this] { return stay->isDayuse(); };
     const auto isByNight = [this] { return !stay->isDayuse(); };
     const auto arrivalError = [this](const QVariant &) {
-        const auto days = pricing.pricedFields().stayPeriod();
+        const auto days = pricing.priceRelevantFields().stayPeriod();
         const auto error = arrivalDateError(days.arr.date());
-        return error.isEmpty() ? pricing.openingHoursError(days) : error;
+        return error.isEmpty() ? pricing.dayUseOpeningHoursError(days) : error;
     };
     const auto departureError = [this](const QVariant &) {
-        const auto days = pricing.pricedFields().stayPeriod();
+        const auto days = pricing.priceRelevantFields().stayPeriod();
         return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : departureDateError(days);
     };
     const auto durationError = [this](const QVariant &) {
-        return pricing.durationError(pricing.pricedFields().stayPeriod());
+        return pricing.dayUseDurationError(pricing.priceRelevantFields().stayPeriod());
     };
     guestFields = new FieldTable(
         this,
         {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-         {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { checkIdNo(); }}},
+         {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { fetchGuestByIdNo(); }}},
          {"masterBase.rmno", "room_no", roomNumberField},
          {"masterGuest.street", "address_colon", new QLineEdit},
          {"", "police_reserved_room", listResrv},
@@ -261,16 +261,16 @@ void MasterCheckInByPolice::createDetailsForm()
           {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
          {"masterBase.remark", "remark", new QLineEdit, {.lockReasons = {"joins"}}},
          {"", "police_companions", liveG}});
-    const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFields->form(3);
-    guestForm->measures = rateForm->measures = measures;
+    const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFieldTable->form(3);
+    guestForm->measures = rateForm->measures = checkInFormMeasures;
     rateForm.attachTo(rateArea);
     auto policy = rateArea->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     rateArea->setSizePolicy(policy);
     policy.setHorizontalStretch(1); // takes the rest of its row
     liveG->setSizePolicy(policy);
-    depositForm->setMinimumHeight(
-        Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
+    depositForm->setMinimumHeight(Theme::size(
+        2 * (double(Theme::ControlHeight) + checkInFormMeasures.verticalGap))); // a bank card needs two lines
     const Column detailsColumn{noMargin, guestForm, rateArea, depositForm};
     detailsColumn->setSpacing(0);
     detailsColumn.attachTo(detailStep);
@@ -282,7 +282,7 @@ void MasterCheckInByPolice::opened()
     emptyListText = Language::text("police_asking");
     showGuestList();
     auto *policeSystem = new DeviceChannel(
-        IntSocketUtil::POLICE, contextWhileOpen(), [this](const DeviceReply &reply) { handleReply(reply); },
+        IntSocketUtil::POLICE, contextWhileOpen(), [this](const DeviceReply &reply) { handlePoliceSystemReply(reply); },
         [this](const QString &error) { showPoliceSystemFailure(error); });
     policeSystem->send(IntSocketUtil::scanPolice());
     guestGrid->setFocus();
@@ -295,7 +295,7 @@ void MasterCheckInByPolice::handleCloseRequest()
         UnsavedChanges::confirmLeave(detailStep, {this, [this] { close(false); }});
 }
 
-void MasterCheckInByPolice::handleReply(const DeviceReply &reply)
+void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
 {
     // Ignores confirmations of reports, for which the police system sends the same reply as for an empty list of
     // guests.
@@ -342,7 +342,7 @@ void MasterCheckInByPolice::showGuestList()
 {
     const auto typedRoomNumber = filterRmno->text().trimmed();
     const auto guests = typedRoomNumber.isEmpty()
-                            ? RegisteredGuests::filterGuests(guestsWithStays, is_done->isChecked(), rmno)
+                            ? RegisteredGuests::filterByCheckInAndRoom(guestsWithStays, is_done->isChecked(), rmno)
                             : RegisteredGuests::guestsInRoom(guestsWithStays, typedRoomNumber);
     {
         const QSignalBlocker signalBlocker(guestGrid);
@@ -382,7 +382,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
 {
     shownGuest = guest;
     listResrv->setText({});
-    listResrv->invalidateSuggestDatas();
+    listResrv->invalidateSuggestedRecords();
     dur->setChecked(false);
     depositForm->setAmount(0); // the entered amount was for the previous guest
     isEdited = isArrivalEdited = false;
@@ -405,11 +405,11 @@ void MasterCheckInByPolice::applyCardHolder(const QString &cardNo)
     FMemberFacadeService::findCardHolder(
         cardNo, {this, [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
                      const auto memberData = QVariant::fromValue(member);
-                     const auto holder = MasterUtil::guestFromSource(GuestSource::Member, memberData);
+                     const auto holder = MasterUtil::guestFromSource(GuestDataSource::Member, memberData);
                      if (stayAtRequest.serialVersionUID != stay->serialVersionUID ||
                          !MasterUtil::isSameGuest(stay->masterGuest, holder))
                          return;
-                     MasterUtil::applySourceFacts(*stay, stayAtRequest, GuestSource::Member, memberData, true);
+                     MasterUtil::applySourceFacts(*stay, stayAtRequest, GuestDataSource::Member, memberData, true);
                      guestFields->showExternalChanges(*stay);
                  }});
 }
@@ -471,7 +471,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
     auto &base = stay->masterBase;
     const StayPeriod previousTime{base.arr, base.dep};
     if (!name.isEmpty())
-        guestFields->writeTo(*stay, name);
+        guestFields->writeEditsTo(*stay, name);
     isArrivalEdited |= name == "masterBase.arr";
     StayPeriod days{base.arr, base.dep};
     const auto defaultDepartureTime = stay.loadedRecord().masterBase.dep.time();
@@ -496,7 +496,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
     // If the user has typed an invalid time of departure, the field keeps it. This updates at least the date.
     if (!name.isEmpty() && name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
-    pricing.applyEditedSelection();
+    pricing.handleEditedRateFields();
 }
 
 void MasterCheckInByPolice::setBookedByHour(bool byHour)
@@ -527,18 +527,19 @@ void MasterCheckInByPolice::handleReservationChosen()
     updateEnabledFields();
 }
 
-void MasterCheckInByPolice::checkIdNo()
+void MasterCheckInByPolice::fetchGuestByIdNo()
 {
-    guestFields->writeTo(*stay, "masterGuest.idNo");
+    guestFields->writeEditsTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
-    GuestInfoFacadeService::validateIdCardNo(
-        stay->masterGuest.idNo, {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
-                                     if (asked.masterGuest.idNo != stay->masterGuest.idNo)
-                                         return;
-                                     MasterUtil::applySourceFacts(*stay, asked, GuestSource::IdNumber, holder, false);
-                                     guestFields->showExternalChanges(*stay);
-                                 })});
+    GuestInfoFacadeService::validateIdCardNo(stay->masterGuest.idNo,
+                                             {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
+                                                  if (asked.masterGuest.idNo != stay->masterGuest.idNo)
+                                                      return;
+                                                  MasterUtil::applySourceFacts(*stay, asked, GuestDataSource::IdNumber,
+                                                                               holder, false);
+                                                  guestFields->showExternalChanges(*stay);
+                                              })});
 }
 
 void MasterCheckInByPolice::validateAndCheckIn()
@@ -558,7 +559,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
         return;
     QList<FieldTable *> forms{guestFields};
     if (!isRoomOccupied && !hasReservation)
-        forms << rateFields->rateFields;
+        forms << rateFields->rateFieldTable;
     const auto checkIn = [=, this] {
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
@@ -578,18 +579,18 @@ void MasterCheckInByPolice::validateAndCheckIn()
         pricing.validatePrice({this, validateAgain});
     };
     const auto checkGuests = [=, this] {
-        guestFields->writeTo(*stay);
+        guestFields->writeEditsTo(*stay);
         QStringList idNumbers{stay->masterGuest.idNo};
         if (!isRoomOccupied && !hasReservation)
             for (const auto &companion : selectedCompanions())
                 idNumbers << companion.idNo;
-        checkOtherRooms(idNumbers, {this, checkIn});
+        rejectGuestsInOtherRooms(idNumbers, {this, checkIn});
     };
     FieldTable::submit(forms, {this, checkGuests});
 }
 
 // Rejects the check-in if one of the guests is already in another room, unless the hotel allows that.
-void MasterCheckInByPolice::checkOtherRooms(const QStringList &idNumbers, const Callback<> &proceed)
+void MasterCheckInByPolice::rejectGuestsInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed)
 {
     if (idNumbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
         return proceed();
@@ -599,7 +600,7 @@ void MasterCheckInByPolice::checkOtherRooms(const QStringList &idNumbers, const 
                 value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
                 return void(TheAlert::show(TheAlert::questionWithNames(
                     Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(other, "name").toString()})));
-        checkOtherRooms(idNumbers.mid(1), proceed);
+        rejectGuestsInOtherRooms(idNumbers.mid(1), proceed);
     };
     MasterIdNoLiving::fetchStaysWithIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
@@ -645,7 +646,7 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
     auto *save = new StaySave(*stay, {});
     const auto line = listResrv->selectedItem();
     save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
-                         room = RegisteredGuests::makeReservedRoom(line, guest, *stay)](
+                         room = RegisteredGuests::createRoomToAssign(line, guest, *stay)](
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto checkIn = [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
@@ -661,8 +662,8 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
 void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
 {
     auto walkInStay = *stay;
-    if (pricing.rateKind().partner != RateKind::Member)
-        walkInStay.masterBase.setCard("");
+    if (pricing.rateKind().requiredPartner != RateKind::Member)
+        walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanions(walkInStay, guest, selectedCompanions());
     const auto checkIn = [this](FMasterDto walkInStay) {
         setCheckInRunning(true);
@@ -670,7 +671,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
         auto *save = new StaySave(walkInStay, {});
         save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
             const auto send = [=] { StayDesk::quickCheckIn(walkInStay, saved, failed); };
-            confirmDates(walkInStay, {}, {UserManager::sessionContext(), send}, failed);
+            confirmPastDepartureOrOverbooking(walkInStay, {}, {UserManager::sessionContext(), send}, failed);
         };
         startSave(save);
     };
@@ -682,12 +683,12 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
 
 void MasterCheckInByPolice::startSave(StaySave *save)
 {
-    save->followUp.isKnownToPolice = true;
+    save->followUp.isDataFromPolice = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
         const auto handlePayment = [this, id = answer.masterBase.id](bool isPosted, const QList<Num> &lines) {
             for (const auto line : lines)
                 AccountSubFacadeService::updateMasterPayway(id.toString(), line);
-            finish(id, isPosted ? QVariant() : depositForm->failedPaymentValues());
+            finishCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentValues());
         };
         depositForm->submitAtCheckIn(answer, {this, handlePayment});
     });
@@ -700,7 +701,7 @@ void MasterCheckInByPolice::startSave(StaySave *save)
     save->start();
 }
 
-void MasterCheckInByPolice::finish(Num id, const QVariant &refusedPayment)
+void MasterCheckInByPolice::finishCheckIn(Num id, const QVariant &refusedPayment)
 {
     depositForm->resetForNewPayment(PaymentForm::Deposit);
     isEdited = false;

@@ -30,7 +30,7 @@ private:
     void createDetailsForm();
     void opened() override;
     void handleCloseRequest() override;
-    void handleReply(const DeviceReply &reply);
+    void handlePoliceSystemReply(const DeviceReply &reply);
     void showPoliceSystemFailure(const QString &reason);
     void fetchStaysOfRegisteredGuests();
     void showGuestList();
@@ -45,16 +45,16 @@ private:
     void handleFieldEdited(const QByteArray &name);
     void setBookedByHour(bool byHour);
     void handleReservationChosen();
-    void checkIdNo();
+    void fetchGuestByIdNo();
 
     void validateAndCheckIn();
-    void checkOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
+    void rejectGuestsInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void checkInReserved(const PoliceGuestLog &guest);
     void checkInWalkIn(const PoliceGuestLog &guest);
     void startSave(StaySave *save);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
-    void finish(Num id, const QVariant &refusedPayment);
+    void finishCheckIn(Num id, const QVariant &refusedPayment);
     void setCheckInRunning(bool busy);
 
     const QString orgPage, rmno;

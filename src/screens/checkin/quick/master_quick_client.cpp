@@ -41,7 +41,7 @@
 
 namespace {
 
-constexpr QLatin1String GuestStep("ms2"), DepositStep("ms4");
+constexpr QLatin1String GuestStepName("ms2"), DepositStepName("ms4");
 
 QList<SummaryLine> guestSummaryLines()
 {
@@ -67,7 +67,7 @@ auto shortAmountText(const char *field)
 {
     return [field](const QVariant &line) -> QVariant {
         const auto amount = value(line, field);
-        const auto text = shortAmount(amount.value<Money>());
+        const auto text = compactAmountText(amount.value<Money>());
         return text.contains(u'.') ? amount : text.toDouble();
     };
 }
@@ -78,12 +78,12 @@ class GuestNotes : public StaySummary
 public:
     explicit GuestNotes(ShownStay &stay)
         : StaySummary(stay)
-        , notes(new ElidedLabel)
+        , notesLabel(new ElidedLabel)
     {
-        notes->setWordWrap(true);
-        notes->setAlignment(Qt::AlignTop);
-        notes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-        Column{{notes, 1}}.attachTo(content());
+        notesLabel->setWordWrap(true);
+        notesLabel->setAlignment(Qt::AlignTop);
+        notesLabel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+        Column{{notesLabel, 1}}.attachTo(content());
     }
 
     void setPageValues() override
@@ -92,11 +92,11 @@ public:
         for (const auto &line : noticeSummaryLines())
             if (const auto text = line.text(*stay); !text.isEmpty())
                 lines << Language::text(line.caption) + u' ' + text;
-        notes->setText(lines.join(u'\n').trimmed());
+        notesLabel->setText(lines.join(u'\n').trimmed());
     }
 
 private:
-    ElidedLabel *const notes;
+    ElidedLabel *const notesLabel;
 };
 
 QPushButton *createShortcutButton(const char *text, const QKeySequence &keys)
@@ -131,8 +131,8 @@ MasterQuickClient::MasterQuickClient()
                          {.title = "house_price", .width = 61, .text = shortAmountText("realRate")},
                          {.title = "payed", .width = 63, .text = shortAmountText("pay")}}))
     , title(new QLabel)
-    , notice(new QLabel)
-    , summaries(new QWidget)
+    , noticeLabel(new QLabel)
+    , stepSummaryBar(new QWidget)
     , steps(new StepContainer(this, false))
     , guestStep(new MasterQuickClieckStepContainer2(shownRoomStay))
     , depositStep(new AdvanceReceipt(shownGuest))
@@ -141,28 +141,30 @@ MasterQuickClient::MasterQuickClient()
     , okBtn(createShortcutButton("save", Qt::ALT | Qt::Key_S))
     , cxlBtn(createShortcutButton("cancelLabel", {}))
     , openMasterBtn(createShortcutButton("front_query_open", Qt::ALT | Qt::Key_O))
-    , cardsBtn(createShortcutButton("door_card", Qt::ALT | Qt::Key_F12))
+    , doorCardsButton(createShortcutButton("door_card", Qt::ALT | Qt::Key_F12))
     , printBtn(createShortcutButton("settings_scene_stay", Qt::ALT | Qt::Key_P))
     , closeBtn(createShortcutButton("close_label", {}))
 {
     setRefreshEnable(true);
     setStyleClass(title, "title");
-    setStyleClass(notice, "good");
+    setStyleClass(noticeLabel, "good");
     preBtn->setIcon(icon("up"));
     nextBtn->setIcon(icon("down"));
     setDefaultButton(okBtn);
 
-    guestStep->stepName = GuestStep;
-    guestStep->findRoomSwitch = [this](const auto &...document) { return findRoomSwitch(document...); };
+    guestStep->stepName = GuestStepName;
+    guestStep->createRoomSwitchForScan = [this](const auto &...document) {
+        return createRoomSwitchForScan(document...);
+    };
     guestStep->isSaving = [this] { return !activeSave.expired(); };
-    depositStep->stepName = DepositStep;
+    depositStep->stepName = DepositStepName;
     steps->setStepContent({guestStep, depositStep});
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
-    createSummaries();
+    createStepSummaries();
 
     // Right to left, so that Tab moves from the form to Save.
-    Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, stretch};
+    Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, doorCardsButton, printBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
     Row navigationButtons{noMargin, preBtn, nextBtn, stretch, closeBtn}; // this row has enough space for Close
     dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
@@ -173,10 +175,11 @@ MasterQuickClient::MasterQuickClient()
     Column{
         {Row{noMargin,
              Column{noMargin, {dgDetail, 1}, navigationButtons},
-             {Column{noMargin, Row{noMargin, title, notice, stretch, guestStep->scanmodeBtnBar}, {steps, 1}, buttons},
+             {Column{
+                  noMargin, Row{noMargin, title, noticeLabel, stretch, guestStep->scanmodeBtnBar}, {steps, 1}, buttons},
               1}},
          1},
-        summaries}
+        stepSummaryBar}
         .attachTo(this);
 
     connect(dgDetail, &Grid::rowsSelected, this, [this] {
@@ -184,7 +187,7 @@ MasterQuickClient::MasterQuickClient()
         if (row.isValid())
             switchToRoom(int(dgDetail->rows().indexOf(row)));
     });
-    connect(dgDetail, &Grid::picked, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
+    connect(dgDetail, &Grid::rowPicked, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
     DoubleClickFilter::allowRepeatedClicks(preBtn);
     DoubleClickFilter::allowRepeatedClicks(nextBtn);
     connect(preBtn, &QPushButton::clicked, this, [this] { switchToRoom(shownRoomIndex() - 1); });
@@ -194,7 +197,7 @@ MasterQuickClient::MasterQuickClient()
     });
     connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::discardEdits);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openShownStay);
-    connect(cardsBtn, &QPushButton::clicked, this, [this] {
+    connect(doorCardsButton, &QPushButton::clicked, this, [this] {
         QList<Num> ids;
         for (const auto &line : std::as_const(resrvDetailList))
             ids << line.id;
@@ -208,25 +211,26 @@ MasterQuickClient::MasterQuickClient()
     connect(closeBtn, &QPushButton::clicked, this, [this] {
         confirmLeave({contextWhileOpen(), [this] { container()->pop(); }});
     });
-    for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
+    for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStepName}, {Qt::Key_4, DepositStepName}})
         bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->goToStep(step); });
     bindShortcut(this, Qt::ALT | Qt::Key_A,
-                 [this] { steps->showStepAndRun(GuestStep, [this] { guestStep->submitAndAddGuest(); }); });
+                 [this] { steps->showStepAndRun(GuestStepName, [this] { guestStep->submitAndAddGuest(); }); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
         for (auto *widget : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
-            widget->setVisible(name == GuestStep);
-        setDefaultButton(name == GuestStep ? okBtn : nullptr);
+            widget->setVisible(name == GuestStepName);
+        setDefaultButton(name == GuestStepName ? okBtn : nullptr);
         showTitle();
-        if (name == DepositStep)
+        if (name == DepositStepName)
             offerReservationDepositTransfer();
     });
     // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
     // focused field.
     connect(guestStep, &MasterQuickClieckStepContainer2::nameTakenFromDocument, okBtn, [this] { okBtn->setFocus(); });
-    connect(&shownRoomStay, &ShownStay::mergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
-        shownRoomStay.replaceRecord(
-            StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference), current);
-    });
+    connect(
+        &shownRoomStay, &ShownStay::serverMergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
+            shownRoomStay.replaceRecord(
+                StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference), current);
+        });
     connect(&shownRoomStay, &ShownStay::replaced, this, [this] {
         // If the main guest was removed, the next guest has become the main guest, so the stay of this room
         // has another id.
@@ -240,19 +244,19 @@ MasterQuickClient::MasterQuickClient()
     });
     connect(&shownGuest, &ShownStay::replaced, depositStep, &AdvanceReceipt::setPageValues);
     connect(&shownGuest, &ShownStay::folioChanged, this, &MasterQuickClient::reloadRoomList);
-    connect(&shownGuest, &ShownStay::statusTextRequested, notice, &QLabel::setText);
-    steps->setSelected(GuestStep);
+    connect(&shownGuest, &ShownStay::statusMessageRequested, noticeLabel, &QLabel::setText);
+    steps->setSelected(GuestStepName);
     shownRoomStay.replaceRecord({});
 }
 
 // Short versions of the five summaries of a stay.
-void MasterQuickClient::createSummaries()
+void MasterQuickClient::createStepSummaries()
 {
     const std::tuple<QLatin1String, const char *, StaySummary *, int> stepSummaries[] = {
         {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, true), 205},
-        {GuestStep, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLines()), 223},
+        {GuestStepName, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLines()), 223},
         {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, true), 175},
-        {DepositStep, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
+        {DepositStepName, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
         {QLatin1String("ms5"), "other_info_5", new GuestNotes(shownGuest), 133}};
     Row overview{noMargin};
     for (const auto &[name, caption, panel, share] : stepSummaries) {
@@ -263,7 +267,7 @@ void MasterQuickClient::createSummaries()
         for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
             connect(&shownGuest, signal, panel, &StaySummary::setPageValues);
     }
-    overview.attachTo(summaries);
+    overview.attachTo(stepSummaryBar);
 }
 
 void MasterQuickClient::dealWithData(const QVariant &data)
@@ -289,8 +293,8 @@ void MasterQuickClient::opened()
                          [this] { reloadRoomList(); });
     EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, contextWhileOpen(),
                          [this](const std::optional<FMasterDto> &shown) { showGuest(shown.value_or(FMasterDto())); });
-    notice->clear();
-    steps->setSelected(GuestStep);
+    noticeLabel->clear();
+    steps->setSelected(GuestStepName);
     showRoomList(resrvDetailList);
     const int shownIndex = std::max(0, shownRoomIndex()), nextIndex = nextRoomToCheckIn(shownIndex);
     loadRoom(nextIndex < resrvDetailList.size() ? nextIndex : shownIndex);
@@ -319,9 +323,9 @@ void MasterQuickClient::reloadRoomList()
 void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
 {
     resrvDetailList = lines;
-    summaries->setHidden(lines.isEmpty());
+    stepSummaryBar->setHidden(lines.isEmpty());
     steps->setEnabled(!lines.isEmpty());
-    for (auto *button : {preBtn, nextBtn, okBtn, cxlBtn, openMasterBtn, cardsBtn})
+    for (auto *button : {preBtn, nextBtn, okBtn, cxlBtn, openMasterBtn, doorCardsButton})
         setLocked(button, "empty", lines.isEmpty());
     if (lines.isEmpty())
         title->setText(Language::text("quick_pick_rooms"));
@@ -352,14 +356,15 @@ void MasterQuickClient::switchToRoom(int roomIndex)
     if (roomIndex < 0 || roomIndex >= resrvDetailList.size())
         return void(TheAlert::show(Language::text(roomIndex < 0 ? "yet_is_first" : "yet_is_last")));
     confirmLeave({contextWhileOpen(), [this, roomIndex] {
-                      notice->clear(); // the notice was about the previous room
+                      noticeLabel->clear(); // the notice was about the previous room
                       stayIdToReturnTo = {};
                       loadRoom(roomIndex);
                   }});
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
-std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan)
+std::function<void()> MasterQuickClient::createRoomSwitchForScan(const ScannedGuest &document,
+                                                                 const QString &stayAtScan)
 {
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
@@ -405,7 +410,7 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
         confirmLeave({contextWhileOpen(), [=, this] {
                           if (!(stayIdToReturnTo > 0))
                               stayIdToReturnTo = shownRoomStay->masterBase.id;
-                          inputPause = std::exchange(*inputPauseForSwitch, nullptr);
+                          inputPauseHandle = std::exchange(*inputPauseForSwitch, nullptr);
                           loadRoom(roomIndexOfStay(id),
                                    {contextWhileOpen(), [this, document] { guestStep->assignDocument(document); }});
                       }});
@@ -416,17 +421,17 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 {
     const auto room = resrvDetailList.value(roomIndex);
     if (!(room.id > 0))
-        return inputPause.reset();
+        return inputPauseHandle.reset();
     StayDesk::load(room.id, false,
-                   {contextWhileOpen(), latestRequest([this, proceed](const std::optional<FMasterDto> &stay) {
-                        const auto inputPauseForLoad = std::exchange(inputPause, nullptr);
+                   {contextWhileOpen(), latestRoomRequest([this, proceed](const std::optional<FMasterDto> &stay) {
+                        const auto inputPauseForLoad = std::exchange(inputPauseHandle, nullptr);
                         if (!stay)
                             return void(TheAlert::show(Language::text("data_error")));
                         showStay(*stay);
                         proceed();
                     })},
                    {contextWhileOpen(), [this](const Fault &fault) {
-                        inputPause.reset();
+                        inputPauseHandle.reset();
                         MivoUtil::showFaultMessage(fault);
                     }});
 }
@@ -437,8 +442,8 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
     shownRoomStay.replaceRecord(stay);
     showRoomList(resrvDetailList);
     if (!hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()))) // no guest has arrived who could pay
-        steps->setSelected(GuestStep);
-    if (steps->selectedStepName() == GuestStep) {
+        steps->setSelected(GuestStepName);
+    if (steps->selectedStepName() == GuestStepName) {
         guestStep->focusNameField();
     } else {
         steps->restoreStepFocus(Qt::TabFocusReason);
@@ -458,11 +463,11 @@ void MasterQuickClient::showGuest(const FMasterDto &newGuest)
 
 void MasterQuickClient::showTitle()
 {
-    auto text = shownGuest->displayName();
+    auto text = shownGuest->roomAndGuestName();
     if (StayDesk::isReadOnly(*shownGuest))
         text += u' ' + Language::text("yet_delete");
     text = text.trimmed();
-    const bool isDepositStep = steps->selectedStepName() == DepositStep && !text.isEmpty();
+    const bool isDepositStep = steps->selectedStepName() == DepositStepName && !text.isEmpty();
     title->setText(isDepositStep ? LanguageUtil::getMessage(Language::text("quick_deposit_of"), text) : text);
 }
 
@@ -473,7 +478,7 @@ void MasterQuickClient::confirmLeave(const Callback<> &proceed)
             {contextWhileOpen(),
              [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { confirmUnsavedGuests(proceed); }});
     };
-    if (const auto warning = depositStep->unfinishedInputText(); !warning.isEmpty())
+    if (const auto warning = depositStep->unsavedInputWarning(); !warning.isEmpty())
         TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
     else
         leaveRoom();
@@ -510,7 +515,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              guestStep->getPageValues();
              if (!shownRoomStay.isChanged() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
-                 const auto warning = depositStep->unfinishedInputText();
+                 const auto warning = depositStep->unsavedInputWarning();
                  return showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
              }
              if (!guestStep->validate())
@@ -528,23 +533,23 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                  save(then, true);
              };
              if (lacksDocument && !isConfirmed)
-                 return void(TheAlert::confirmDefaultNo(
-                     LanguageUtil::getMessage(Language::text("no_document_check_in"), shownRoomStay->displayName()),
-                     {contextWhileOpen(), saveConfirmed}));
-             inputPause = inputPauseForSave;
-             confirmAndSend(then);
+                 return void(TheAlert::confirmDefaultNo(LanguageUtil::getMessage(Language::text("no_document_check_in"),
+                                                                                 shownRoomStay->roomAndGuestName()),
+                                                        {contextWhileOpen(), saveConfirmed}));
+             inputPauseHandle = inputPauseForSave;
+             confirmAndSaveRoom(then);
          })});
 }
 
-void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
+void MasterQuickClient::confirmAndSaveRoom(const std::function<void()> &then)
 {
     const auto &base = shownRoomStay.loadedRecord().masterBase;
-    const auto inputPauseForSave = std::exchange(inputPause, nullptr); // released if this room isn't saved
+    const auto inputPauseForSave = std::exchange(inputPauseHandle, nullptr); // released if this room isn't saved
     if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty())
         return void(TheAlert::show(Language::text(refusalReason)));
     const Callback<> proceed{contextWhileOpen(), latestSaveCheck([this, then, inputPauseForSave] {
-                                 inputPause = inputPauseForSave;
-                                 sendConfirmed(then);
+                                 inputPauseHandle = inputPauseForSave;
+                                 saveConfirmedRoom(then);
                              })};
     if (base.sta == StaySta::RESERVED)
         return confirmEarlyArrival(base.arr, proceed);
@@ -559,7 +564,7 @@ void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
     proceed();
 }
 
-void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
+void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
 {
     MasterUtil::prepareData(*shownRoomStay);
     setSaving(true);
@@ -573,7 +578,7 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
     auto *save = new StaySave(*shownRoomStay, loaded);
     save->followUp.isUserBusy = true;
     save->followUp.isBatch = resrvDetailList.size() > 1;
-    save->followUp.documentsByIdNo = guestStep->documentsByIdNo();
+    save->followUp.scannedGuestsByIdNo = guestStep->scannedGuestsByIdNo();
     save->sendRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
                          block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
@@ -582,7 +587,7 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
     const auto isShown = shownRoomStay.makeStillShownCheck(this);
     const auto handleNotSaved = [this] {
         setSaving(false);
-        inputPause.reset();
+        inputPauseHandle.reset();
     };
     connect(save, &StaySave::dirtyRoomDeclined, this, handleNotSaved);
     connect(save, &StaySave::failed, this, [this, handleNotSaved, isShown](const Fault &fault) {
@@ -606,11 +611,11 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
                 if (isReserved)
                     reservationIdWithDeposit = answer.masterBase.rsvId;
                 shownRoomStay.replaceRecord(answer);
-                notice->setText(
-                    LanguageUtil::getMessage(Language::text("stay_checked_in"), shownRoomStay->displayName()));
+                noticeLabel->setText(
+                    LanguageUtil::getMessage(Language::text("stay_checked_in"), shownRoomStay->roomAndGuestName()));
                 then();
             });
-    save->followUp.onServerChange = {
+    save->followUp.onGuestChangedOnServer = {
         this, [this](Num id, const auto &change) { shownRoomStay.applyServerChange(id, change); }};
     save->start();
 }
@@ -632,7 +637,7 @@ void MasterQuickClient::showNextRoom()
     const int nextIndex = nextRoomToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
     const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
     if (areAllCheckedIn)
-        steps->setSelected(DepositStep);
+        steps->setSelected(DepositStepName);
     // Deposits start with the first room whose guests have arrived.
     const auto firstArrivedRoom = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasCheckedInGuests);
     loadRoom(areAllCheckedIn ? int(firstArrivedRoom - resrvDetailList.cbegin()) : nextIndex);
@@ -643,7 +648,7 @@ void MasterQuickClient::discardEdits()
 {
     latestSaveCheck.discardPending();
     shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
-    steps->setSelected(DepositStep);
+    steps->setSelected(DepositStepName);
     reloadRoomList();
 }
 

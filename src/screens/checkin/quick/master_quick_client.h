@@ -23,18 +23,18 @@ public:
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;
-    void closed() override { inputPause.reset(); }
+    void closed() override { inputPauseHandle.reset(); }
     void refresh() override;
     void confirmLeave(const Callback<> &proceed) override;
     bool isRecordEditor() const override { return true; }
 
 private:
-    void createSummaries();
+    void createStepSummaries();
     void reloadRoomList();
     void showRoomList(const QList<ResrvListDto> &lines);
     // Returns the index of the stay's room, or -1.
     int roomIndexOfStay(Num stay) const;
-    int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.sharedRecord()->masterBase.id); }
+    int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.currentRecord()->masterBase.id); }
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
     int nextRoomToCheckIn(int firstIndex) const;
@@ -42,7 +42,7 @@ private:
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
-    std::function<void()> findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan);
+    std::function<void()> createRoomSwitchForScan(const ScannedGuest &document, const QString &stayAtScan);
     void loadRoom(int roomIndex, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.
@@ -54,8 +54,8 @@ private:
     // Saves the guests of the shown room, then runs `then`. If no document was scanned for the booker, asks for
     // confirmation first, unless `isConfirmed`.
     void save(const std::function<void()> &then, bool isConfirmed = false);
-    void confirmAndSend(const std::function<void()> &then);
-    void sendConfirmed(const std::function<void()> &then);
+    void confirmAndSaveRoom(const std::function<void()> &then);
+    void saveConfirmedRoom(const std::function<void()> &then);
     void setSaving(bool isOn);
     void showNextRoom();
     // Discards unsaved edits.
@@ -65,9 +65,9 @@ private:
 
     QList<ResrvListDto> resrvDetailList;
     ShownStay shownRoomStay, shownGuest;
-    StaleReplyFilter latestRequest, latestRoomListRequest, latestSaveCheck;
-    std::shared_ptr<void> inputPause; // delays key presses and scanned documents until the next room is shown
-    std::weak_ptr<void> activeSave;   // alive while the current room is being saved
+    StaleReplyFilter latestRoomRequest, latestRoomListRequest, latestSaveCheck;
+    std::shared_ptr<void> inputPauseHandle; // delays key presses and scanned documents until the next room is shown
+    std::weak_ptr<void> activeSave;         // alive while the current room is being saved
     // The reservation whose deposit may be transferred to the rooms that were checked in.
     Num reservationIdWithDeposit;
     Num stayIdToReturnTo; // the room that was shown before a scanned document switched to another one
@@ -75,10 +75,10 @@ private:
     QHash<QString, FMasterDto> shownStaysByRoom;
 
     Grid *dgDetail;
-    QLabel *title, *notice;
-    QWidget *summaries;
+    QLabel *title, *noticeLabel;
+    QWidget *stepSummaryBar;
     StepContainer *steps;
     MasterQuickClieckStepContainer2 *guestStep;
     AdvanceReceipt *depositStep;
-    QPushButton *preBtn, *nextBtn, *okBtn, *cxlBtn, *openMasterBtn, *cardsBtn, *printBtn, *closeBtn;
+    QPushButton *preBtn, *nextBtn, *okBtn, *cxlBtn, *openMasterBtn, *doorCardsButton, *printBtn, *closeBtn;
 };

@@ -14,27 +14,27 @@
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(
           stay,
-          {.makeRoomSwitcher = [this](const ScannedGuest &document,
-                                      const QString &stayAtScan) -> std::function<void()> {
+          {.createRoomSwitchCallback = [this](const ScannedGuest &document,
+                                              const QString &stayAtScan) -> std::function<void()> {
                if (scanmodeBtnBar->selectedIndex() == Continuous)
                    return [] {}; // does nothing, because the user selects the document from a list
-               return findRoomSwitch(document, stayAtScan);
+               return createRoomSwitchForScan(document, stayAtScan);
            },
            .isSaving = [this] { return isSaving(); },
            .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
            .validatesWithAuthorities = false,
            .checksOnlyNationalIds = true,
-           .offersMemberCards = true,
+           .asksBeforeUsingMemberCard = true,
            .checksInOnSave = true,
-           .isSequentialScan = true,
-           .isMultiRoomBooker = [this](const QString &name) { return multiRoomBookers.contains(name); }},
+           .addsGuestPerScan = true,
+           .hasBookedSeveralRooms = [this](const QString &name) { return multiRoomBookers.contains(name); }},
           new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {
     memReadCard->hide();
     btn_addvip->hide();
     guestForm->moreBtn->hide();
-    guestForm->setMeasures(
+    guestForm->setFieldSpacing(
         {.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::changed, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, editedGuest()); });
@@ -70,12 +70,12 @@ void MasterQuickClieckStepContainer2::assignDocument(const ScannedGuest &documen
 
 bool MasterQuickClieckStepContainer2::isMainGuestReplaceable() const { return guests->isReplaceable(0); }
 
-void MasterQuickClieckStepContainer2::showFoundDocuments(const QList<ScannedGuest> &documents)
+void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
 {
     const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
-    MasterStepContainer2::showFoundDocuments(
+    MasterStepContainer2::offerScannedGuests(
         isContinuous && initialDocumentNames ? MasterUtil::sortNewcomersFirst(documents, *stay, *initialDocumentNames)
                                              : documents);
     if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())

@@ -20,7 +20,8 @@ public:
     void requireReplacementConfirmation() { guests->requireReplacementConfirmation(); }
     // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
     // shown.
-    std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)> findRoomSwitch;
+    std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)>
+        createRoomSwitchForScan;
     void assignDocument(const ScannedGuest &document);
     void runWhenScansDone(const Callback<> &proceed) { guests->runWhenScansDone(proceed); }
     // Whether a save is running. Documents that are scanned meanwhile belong to the next room.
@@ -38,7 +39,7 @@ Q_SIGNALS:
 private:
     enum ScanMode { Continuous, SingleRoom };
 
-    void showFoundDocuments(const QList<ScannedGuest> &documents) override;
+    void offerScannedGuests(const QList<ScannedGuest> &documents) override;
     void searchGuests(const QString &input, const SuggestCallback &answer) override;
     void removeGuest() override;
 

@@ -37,19 +37,19 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMod
                  [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
     // Pricing has to load the record before the form shows it.
     connect(&stay, &ShownStay::replaced, this, [this] {
-        pricing.setServerStay(stay.loadedRecord());
-        quotedStay.reset();
+        pricing.resetToServerStay(stay.loadedRecord());
+        quotedDatesAndPrice.reset();
     });
     connect(&stay, &ShownStay::roomSelected, this, [this] { isAutoSaveEnabled = true; });
     connect(&stay, &ShownStay::saveRequested, this, [this](const Callback<> &then) { save(false, then); });
     connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
     // An accompanying guest's card doesn't change the rate.
-    connect(&stay, &ShownStay::memberAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
+    connect(&stay, &ShownStay::memberCardAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
         if (!stay->isSharer())
             pricing.applyMember(member, isSelf);
     });
-    connect(&stay, &ShownStay::memberRemoved, this, [this] {
+    connect(&stay, &ShownStay::memberCardRemoved, this, [this] {
         if (!stay->isSharer())
             pricing.removeMember();
     });
@@ -68,13 +68,13 @@ void CheckInScreen::opened()
                          [this](const QString &isLateDeparture) {
                              if (stay->isDayuse() || !stay->masterBase.dep.isValid())
                                  return;
-                             pricing.applyDepartureTime(
+                             pricing.applyAllowedDepartureTime(
                                  isLateDeparture == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
                          });
     isAutoSaveEnabled = true;
     if (stay->isTray && stay->isNew()) {
-        if (!quotedStay) // keeps the first quote, even if the form was left and restored several times
-            quotedStay = stay->masterBase;
+        if (!quotedDatesAndPrice) // keeps the first quote, even if the form was left and restored several times
+            quotedDatesAndPrice = stay->masterBase;
         pricing.setArrivalToNow(); // the form may have been in the tray since yesterday
     }
     StayScreen::opened();
@@ -89,7 +89,7 @@ void CheckInScreen::showAlerts()
         return;
     AlertsFacadeService::showAlerts(
         "MASTER", order.id.toString(), "MOP",
-        {contextWhileOpen(), [guestName = stay->displayName()](const QList<Alerts> &alerts) {
+        {contextWhileOpen(), [guestName = stay->roomAndGuestName()](const QList<Alerts> &alerts) {
              QStringList remarks;
              for (const auto &alert : alerts)
                  remarks.append(alert.remark);
@@ -106,13 +106,13 @@ void CheckInScreen::printRegistration()
     printRegistrationForm(guest, loadedGuest ? *loadedGuest : guest);
 }
 
-FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
+FMasterDto CheckInScreen::createDefaultRecord() { return DataUtil::generateInitFMasterDto(); }
 
 // Called if the member's rate is higher than the agreed price. Keeps the agreed price, but offers the member's rate
 // in a notice, which doesn't interrupt the user's typing.
 void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
-    const auto guestName = stay->displayName();
+    const auto guestName = stay->roomAndGuestName();
     const Callback<> applyMemberRate{this, [=, this, serial = stay->serialVersionUID] {
                                          if (stay->serialVersionUID != serial)
                                              return;
@@ -145,7 +145,7 @@ void CheckInScreen::runSaveChecksFrom(size_t index)
 {
     // The checks before a save, in order. A check that doesn't call `proceed` ends the save.
     static constexpr void (CheckInScreen::*checks[])(const Callback<> &proceed) = {
-        &CheckInScreen::confirmGuests,                // waits until scanned documents are identified
+        &CheckInScreen::runGuestSaveChecks,           // waits until scanned documents are identified
         &CheckInScreen::validateForm,                 // the form is valid and was changed
         &CheckInScreen::confirmPrice,                 // also confirms the date if the form was begun on another day
         &CheckInScreen::confirmWalkInWithReservation, // if the guest of a new stay has a reservation
@@ -158,7 +158,7 @@ void CheckInScreen::runSaveChecksFrom(size_t index)
     (this->*checks[index])({saveContext, proceed});
 }
 
-void CheckInScreen::confirmGuests(const Callback<> &proceed) { guestEditor->runSaveChecks(proceed); }
+void CheckInScreen::runGuestSaveChecks(const Callback<> &proceed) { guestEditor->runSaveChecks(proceed); }
 
 void CheckInScreen::validateForm(const Callback<> &proceed)
 {
@@ -175,10 +175,10 @@ void CheckInScreen::validateForm(const Callback<> &proceed)
 
 void CheckInScreen::confirmPrice(const Callback<> &proceed)
 {
-    const auto previousQuote = quotedStay.value_or(stay->masterBase);
+    const auto previousQuote = quotedDatesAndPrice.value_or(stay->masterBase);
     pricing.setArrivalToNow();
     const auto confirmQuote = [this, previousQuote, proceed] {
-        quotedStay.reset();
+        quotedDatesAndPrice.reset();
         confirmChangedQuote(previousQuote, stay->masterBase, proceed);
     };
     pricing.validatePrice({saveContext, [this, confirmQuote] {
@@ -221,7 +221,7 @@ void CheckInScreen::confirmAddedNights(const Callback<> &proceed)
                 extendedStay.masterBase.realRate = room.masterBase.realRate;
             (new StayLiveView(current, extendedStay, occupiedUntil))->open(nullptr, {saveContext, applyExtension});
         };
-        StayDesk::loadMainStay(current, {saveContext, askUser}, showFault(contextWhileOpen()));
+        StayDesk::loadMainGuestStay(current, {saveContext, askUser}, showFault(contextWhileOpen()));
     };
     StayDesk::fetchCurrentStay(*stay, loadedStay, {saveContext, confirmExtension}, showFault(contextWhileOpen()));
 }
@@ -232,18 +232,18 @@ void CheckInScreen::sendStay()
         stay->masterBase.isSecret = "0";
         isAutoSaveEnabled = false;
         if (isAutoSave)
-            showStatus(Language::text("system_auto_save"));
+            showStatusMessage(Language::text("system_auto_save"));
     }
 
     setSaving(true);
     auto *save = new StaySave(*stay, stay.loadedRecord());
     save->followUp.isUserBusy = isAutoSave;
-    save->followUp.documentsByIdNo = guestEditor->documentsByIdNo();
+    save->followUp.scannedGuestsByIdNo = guestEditor->scannedGuestsByIdNo();
     const auto isShown = stay.makeStillShownCheck(this);
     const auto handleNotSaved = [this, isShown](bool needsRoom) {
         if (!isShown())
             return;
-        showStatus({});
+        showStatusMessage({});
         setSaving(false);
         if (needsRoom)
             chooseOtherRoom();
@@ -254,11 +254,11 @@ void CheckInScreen::sendStay()
                 const bool isRefused = fault.kind == Fault::Business;
                 handleNotSaved(isAutomatic && isRefused);
                 if (isShown())
-                    reloadAfterFailure(fault);
+                    reloadAfterFailedSave(fault);
                 if (fault.extendedData.value("field") == "dep" && isShown())
-                    Q_EMIT stay.departureRejected();
+                    Q_EMIT stay.departureCorrectionRequested();
                 if (isRefused && !fault.isUserInformed && !isAutomatic && isShown())
-                    Q_EMIT stay.roomRejected();
+                    Q_EMIT stay.saveRejectedByServer();
             });
     connect(save, &StaySave::saved, this, [this, isShown, isAutomatic = isAutoSave](const FMasterDto &answer) {
         guestEditor->handleSaved(answer);
@@ -268,7 +268,7 @@ void CheckInScreen::sendStay()
         handleSaved(answer, isAutomatic);
         std::exchange(afterSave, {})();
     });
-    save->followUp.onServerChange = {this,
-                                     [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};
+    save->followUp.onGuestChangedOnServer = {
+        this, [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};
     save->start();
 }

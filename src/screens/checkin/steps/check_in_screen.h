@@ -14,9 +14,9 @@ public:
     void opened() override;
 
 protected:
-    explicit CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMode = Pricing::ByCategory);
+    explicit CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMode = Pricing::ByRateCategory);
 
-    FMasterDto newRecord() override;
+    FMasterDto createDefaultRecord() override;
     void setPageStatus() override;
     void save() override { save(false); }
     // `isAutomatic` is true if the program saves a completed new stay, without a click on Save.
@@ -36,7 +36,7 @@ protected:
 
 private:
     void runSaveChecksFrom(size_t index);
-    void confirmGuests(const Callback<> &proceed);
+    void runGuestSaveChecks(const Callback<> &proceed);
     void validateForm(const Callback<> &proceed);
     void confirmPrice(const Callback<> &proceed);
     void confirmWalkInWithReservation(const Callback<> &proceed);
@@ -51,5 +51,5 @@ private:
     Callback<> afterSave;
     // The dates and the price that the guest was told. Set if the form was restored from the tray, because they
     // may have changed since. The next save then asks for confirmation.
-    std::optional<MasterBase> quotedStay;
+    std::optional<MasterBase> quotedDatesAndPrice;
 };

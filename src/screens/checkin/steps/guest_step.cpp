@@ -77,20 +77,20 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::submitAndAddGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::handleNameEdited);
-    guests->connectFields(static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
-                          static_cast<CardNumberInput *>(guestForm->inputOfField("masterBase.memberNo")),
-                          [this] { return shownGuestIndex; });
+    guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
+                                     static_cast<CardNumberInput *>(guestForm->inputOfField("masterBase.memberNo")),
+                                     [this] { return shownGuestIndex; });
     connect(static_cast<DropField *>(guestForm->inputOfField("nation")), &DropField::changed, this,
             [this] { guests->handleCountryEdited(shownGuestIndex); });
 
-    connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::showFoundDocuments);
+    connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::offerScannedGuests);
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         guestDuringCardRead = editedGuest();
-        memReadCard->saveHold = guests->holdSave();
+        memReadCard->saveDelayToken = guests->createSaveDelayToken();
     });
     connect(memReadCard, &MemberCardReader::cardRead, this,
-            [this](const MemberWithCardDto &card) { guests->applyCard(guestDuringCardRead, card); });
+            [this](const MemberWithCardDto &card) { guests->assignMemberCard(guestDuringCardRead, card); });
 
     connect(guests, &RoomGuests::changed, this, [this](int index) {
         if (index == shownGuestIndex)
@@ -98,29 +98,29 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     });
     connect(guests, &RoomGuests::guestScanned, this, &MasterStepContainer2::showGuestOrBlock);
     connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::switchToGuest);
-    followLanguage(this, [this] { guestForm->clearValueErrors(); });
+    callOnLanguageChange(this, [this] { guestForm->clearValueErrors(); });
 }
 
 void MasterStepContainer2::setPageValues()
 {
-    updateEarlyScanning();
+    updateScanningOnAllSteps();
     // The same guest stays selected after a save.
     const auto id = stay->masterBase.id;
     const bool isSameStay = openFlag() && !stay->isNew() && id == shownStayId;
     shownStayId = id;
     shownGuestIndex = isSameStay ? std::min(shownGuestIndex, guests->count() - 1) : 0;
-    const auto sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
-    static_cast<SexButtonBar *>(guestForm->inputOfField("sex"))->setRows(sexes);
+    const auto sexes = SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
+    static_cast<SexButtonBar *>(guestForm->inputOfField("sex"))->setCodeRows(sexes);
     // The first sex in the list is the default for a new guest.
     if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
         stay.applyServerChange(
             [&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
-    showGuests();
+    updateGuestButtons();
     showGuestAt(shownGuestIndex);
-    updateLocks();
+    updateFieldLocks();
 }
 
-void MasterStepContainer2::showGuests()
+void MasterStepContainer2::updateGuestButtons()
 {
     const int count = guests->count();
     QStringList numbers;
@@ -159,25 +159,25 @@ void MasterStepContainer2::showGuest()
                            !StayFieldLocks(*stay).areAllFieldsLocked); // a new card would have to be saved in the stay
 }
 
-void MasterStepContainer2::getPageValues() { guestForm->writeTo(editedGuest()); }
+void MasterStepContainer2::getPageValues() { guestForm->writeEditsTo(editedGuest()); }
 
 void MasterStepContainer2::listenForDocuments(QObject *owner)
 {
-    screen = owner;
-    updateEarlyScanning();
+    owningScreen = owner;
+    updateScanningOnAllSteps();
 }
 
 // Enables the scanner for all steps if the guest is expected today, because the guest may place a document on it at
 // once.
-void MasterStepContainer2::updateEarlyScanning()
+void MasterStepContainer2::updateScanningOnAllSteps()
 {
     const bool isArrivalDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
-    const bool scansOnAllSteps = screen && isArrivalDue && StayDesk::isAwaitingCheckIn(*stay);
-    if (scansOnAllSteps == bool(earlyScanContext))
+    const bool scansOnAllSteps = owningScreen && isArrivalDue && StayDesk::isAwaitingCheckIn(*stay);
+    if (scansOnAllSteps == bool(allStepsScanContext))
         return;
-    delete earlyScanContext;
+    delete allStepsScanContext;
     if (scansOnAllSteps)
-        guests->openScanner(earlyScanContext = new QObject(screen));
+        guests->openScanner(allStepsScanContext = new QObject(owningScreen));
     else if (openFlag())
         guests->openScanner(contextWhileOpen());
 }
@@ -186,21 +186,21 @@ void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
     guestForm->showExternalChanges(editedGuest());
-    updateLocks();
-    earlyScanContext ? warnBtn->requestDocuments() : guests->openScanner(contextWhileOpen());
+    updateFieldLocks();
+    allStepsScanContext ? warnBtn->requestScannedDocuments() : guests->openScanner(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) {
-                             guests->applyCard(editedGuest(), action, value(card, "card_no").toString());
+                             guests->assignMemberCard(editedGuest(), action, value(card, "card_no").toString());
                          });
     nameinput->setFocus(Qt::TabFocusReason);
 }
 
-void MasterStepContainer2::updateLocks()
+void MasterStepContainer2::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    guestForm->applyLocks(locks);
+    guestForm->updateFieldLocks(locks);
     for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
         button->setEnabled(!locks.areAllFieldsLocked);
     memReadCard->setEnabled(!locks.areAllFieldsLocked && !locks.isMemberCardLocked);
@@ -235,33 +235,36 @@ void MasterStepContainer2::removeGuest()
 void MasterStepContainer2::switchToGuest(int index)
 {
     shownGuestIndex = index;
-    showGuests();
+    updateGuestButtons();
     guestForm->showMoreFields(false);
     showGuestAt(index);
     stay.notifyEdited();
     nameinput->setFocus();
 }
 
-QHash<QString, ScannedGuest> MasterStepContainer2::documentsByIdNo() const { return warnBtn->documentsOf(*stay); }
+QHash<QString, ScannedGuest> MasterStepContainer2::scannedGuestsByIdNo() const
+{
+    return warnBtn->scannedGuestsOfStay(*stay);
+}
 
 void MasterStepContainer2::handleSaved(const FMasterDto &answer) { guests->handleSaved(answer); }
 
-void MasterStepContainer2::showFoundDocuments(const QList<ScannedGuest> &documents)
+void MasterStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
 {
-    foundDocuments.clear();
+    scannedGuestRows.clear();
     for (const auto &document : documents)
-        foundDocuments.append(MasterUtil::documentToRow(document));
+        scannedGuestRows.append(MasterUtil::scannedGuestToRow(document));
     if (nameinput->text().isEmpty())
-        nameinput->setSuggestDatas(foundDocuments);
+        nameinput->setSuggestedRecords(scannedGuestRows);
     else
-        nameinput->invalidateSuggestDatas(); // the list for an empty name may be outdated
+        nameinput->invalidateSuggestedRecords(); // the list for an empty name may be outdated
 }
 
 // Searches previous guests. Without a name, offers the scanned documents.
 void MasterStepContainer2::suggestNames(const QString &input, const SuggestCallback &answer)
 {
     if (input.isEmpty())
-        return answer(foundDocuments);
+        return answer(scannedGuestRows);
     if (input.size() == 1)
         return answer({});
     searchGuests(input.trimmed(), answer);
@@ -312,7 +315,7 @@ void MasterStepContainer2::openMemberCard()
         {this,
          [this, snapshot](const QString &cardNo) {
              containerOf(btn_addvip)->focusIgnoringEnter(btn_addvip); // keeps another Enter from opening it again
-             guests->applyCard(snapshot, "self", cardNo);
+             guests->assignMemberCard(snapshot, "self", cardNo);
          }},
         warnBtn);
 }

@@ -36,7 +36,7 @@ public:
     // Like addGuest(), but only if the shown guest is valid.
     void submitAndAddGuest();
     const FMasterDto &shownGuest() override { return editedGuest(); }
-    QHash<QString, ScannedGuest> documentsByIdNo() const override;
+    QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override;
 
 protected:
@@ -44,7 +44,7 @@ protected:
     MasterStepContainer2(ShownStay &stay, RoomGuests::Options options, DocumentScanner *scanner);
 
     // Offers the scanned documents in the drop-down list of the name field.
-    virtual void showFoundDocuments(const QList<ScannedGuest> &documents);
+    virtual void offerScannedGuests(const QList<ScannedGuest> &documents);
     virtual void searchGuests(const QString &input, const SuggestCallback &answer);
     virtual void removeGuest();
     // Called after a guest was added or removed.
@@ -65,20 +65,20 @@ protected:
 private:
     void showGuestAt(int index);
     void showGuest();
-    void showGuests();
-    void updateLocks();
+    void updateGuestButtons();
+    void updateFieldLocks();
     void suggestNames(const QString &input, const SuggestCallback &answer);
     void handleNameEdited();
     // Shows the membership card, or registers the guest as a member.
     void openMemberCard();
     void openCardApplication(); // for hotel groups that manage their members in another system
     void openProfile();
-    void updateEarlyScanning();
+    void updateScanningOnAllSteps();
 
     QPushButton *addBtn, *subBtn, *btn_guest_file;
 
-    QPointer<QObject> screen, earlyScanContext;
+    QPointer<QObject> owningScreen, allStepsScanContext;
     Num shownStayId;
     FMasterDto guestDuringCardRead; // the guest whose card is being read
-    QVariantList foundDocuments;    // offered while the name field is empty
+    QVariantList scannedGuestRows;  // offered while the name field is empty
 };

@@ -28,7 +28,8 @@ FMasterClient::FMasterClient()
     auto *depositSummary = new StepReciveMoney(stay);
     auto *detailButton = pushButton("detail", this, [this, depositSummary] {
         getStepValues();
-        if (const auto page = Views::preferredScreen(StaticConst::CLIENT_MASTER); page != StaticConst::CLIENT_MASTER)
+        if (const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
+            page != StaticConst::CLIENT_MASTER)
             Views::openClient(page, handoverData());
         else
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
@@ -44,7 +45,7 @@ FMasterClient::FMasterClient()
               {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
               {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, createRateSummary(stay)},
               {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummary},
-              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, createActionsSummary(stay)},
+              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, createActionsStepSummary(stay)},
               {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
              {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
@@ -63,7 +64,7 @@ FMasterClient::FMasterClient()
     const auto runAction = [this, actionStep](const char *action) {
         // A new stay has no actions yet.
         steps->showStepAndRun(StaticConst::MASTER_STEP5,
-                              [=] { actionStep->actions->run(QString::fromLatin1(action)); });
+                              [=] { actionStep->stayActionList->run(QString::fromLatin1(action)); });
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
@@ -86,9 +87,9 @@ void FMasterClient::opened()
 
 QString FMasterClient::initialStepName() const
 {
-    return stay.sharedRecord()->isNew()                               ? StaticConst::MASTER_STEP1
-           : stay.sharedRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // to check in
-                                                                      : StaticConst::MASTER_STEP6;
+    return stay.currentRecord()->isNew()                               ? StaticConst::MASTER_STEP1
+           : stay.currentRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // to check in
+                                                                       : StaticConst::MASTER_STEP6;
 }
 
 void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }
@@ -100,13 +101,13 @@ void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
                                         !StayMark::requiresDeposit(stay.loadedRecord().masterBase.extraFlag);
     QStringList newcomers;
     auto editedStay = *stay, loadedStay = stay.loadedRecord();
-    StayDesk::reconcileGuests(editedStay, loadedStay, answer);
+    StayDesk::prepareGuestsForMerge(editedStay, loadedStay, answer);
     if (wasNew)
-        newcomers << answer.displayName();
+        newcomers << answer.roomAndGuestName();
     else if (answer.masterBase.sta == StaySta::IN_HOUSE) // the save has checked in all added guests
         for (const auto &sharer : std::as_const(editedStay.masterLiveList))
             if (sharer.isNew())
-                newcomers << sharer.displayName();
+                newcomers << sharer.roomAndGuestName();
     auto record = answer;
     if (wasNew || isAutomatic || isDepositNewlyRequired)
         record.selectedStepName = StaticConst::MASTER_STEP4;

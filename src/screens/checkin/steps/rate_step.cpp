@@ -11,7 +11,7 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     , pricing(pricing)
     , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
-    auto form = fields->rateFields->form(2);
+    auto form = fields->rateFieldTable->form(2);
     fields->salesFields->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
@@ -34,7 +34,7 @@ void MasterStepContainer3::opened()
 // checked before the save.
 bool MasterStepContainer3::validate()
 {
-    return isAwaitingReply() || validateForms({fields->rateFields, fields->salesFields});
+    return isAwaitingReply() || validateForms({fields->rateFieldTable, fields->salesFields});
 }
 
 bool MasterStepContainer3::isAwaitingReply() const { return pricing.isRatecodePending(); }

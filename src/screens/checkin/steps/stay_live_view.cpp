@@ -45,7 +45,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     , firstNight(std::max(occupiedUntil, edited.masterBase.arr))
     , priceInput(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
-    , priceRuleButtons(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
+    , priceSourceButtons(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , totalPriceLabel(new QLabel)
 {
     const auto &base = stored.masterBase;
@@ -53,7 +53,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     setLocked(priceInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRange({firstNight.date(), {}});
-    priceRuleButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
+    priceSourceButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setStyleClass(totalPriceLabel, "title");
 
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
@@ -61,15 +61,15 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
                 "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
                 createLabel(DateUtils::format(base.dep, dateFormat)), br, "name_colon",
                 createLabel(joinedGuestNames(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", priceInput},
-           Row{priceRuleButtons, pushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch},
-           totalPriceLabel, okCancel([this] { confirmExtension(); })}
+           Row{priceSourceButtons, pushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch},
+           totalPriceLabel, createOkCancelButtons([this] { confirmExtension(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
         ratePrices.reset();
         updateTotalPrice();
     });
     connect(priceInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateTotalPrice);
-    connect(priceRuleButtons, &ButtonBar::changed, this, &StayLiveView::updateTotalPrice);
+    connect(priceSourceButtons, &ButtonBar::changed, this, &StayLiveView::updateTotalPrice);
     updateTotalPrice();
 }
 
@@ -96,7 +96,7 @@ void StayLiveView::handleCloseRequest()
 }
 
 // Rate codes have no prices for hours.
-bool StayLiveView::usesRateCode() const { return priceRuleButtons->selectedIndex() == 1 && !storedStay.isDayuse(); }
+bool StayLiveView::usesRateCode() const { return priceSourceButtons->selectedIndex() == 1 && !storedStay.isDayuse(); }
 
 QList<RsvRate> StayLiveView::pricedNights() const
 {
@@ -105,17 +105,16 @@ QList<RsvRate> StayLiveView::pricedNights() const
                                             : QList<CodeRatecodeDetail>());
 }
 
-void StayLiveView::runWithPrices(const std::function<void()> &proceed, const Callback<Fault> &failed)
+void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed)
 {
     if (ratePrices)
         return proceed();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
         editedStay.masterBase.ratecode, firstNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
-        pricedRmtype(editedStay), {},
-        {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
-             ratePrices = found;
-             proceed();
-         })},
+        paidRmtype(editedStay), {}, {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
+                                         ratePrices = found;
+                                         proceed();
+                                     })},
         failed);
 }
 
@@ -133,14 +132,14 @@ void StayLiveView::updateTotalPrice()
     if (!usesRateCode() || !newDep->selectedDate().isValid())
         return showTotal();
     const LookupScope background(this);
-    runWithPrices(showTotal);
+    runWhenPricesLoaded(showTotal);
 }
 
 void StayLiveView::openNightPrices()
 {
     if (!newDep->selectedDate().isValid())
         return;
-    runWithPrices([this] {
+    runWhenPricesLoaded([this] {
         auto nights = createAddedNights(firstNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
         for (auto &night : nights)
             night.type = MarketActivityConstant::DIS_RMFEE;
@@ -155,7 +154,7 @@ void StayLiveView::confirmExtension()
     if (!day.isValid() || day <= firstNight.date())
         return newDep->setFocus();
     const auto finishExtension = [this, day] {
-        finish({dateTimeAt(day, editedStay.masterBase.dep.time()), pricedNights()});
+        closeWithResult({dateTimeAt(day, editedStay.masterBase.dep.time()), pricedNights()});
     };
     const auto checkEnteredRate = [this, finishExtension] {
         if (priceInput->text().trimmed().isEmpty())
@@ -166,7 +165,7 @@ void StayLiveView::confirmExtension()
         return checkEnteredRate();
     // If the rate code has no price for a night, that night costs the rate that the user has entered. The rate is
     // then checked.
-    runWithPrices([this, day, finishExtension, checkEnteredRate] {
+    runWhenPricesLoaded([this, day, finishExtension, checkEnteredRate] {
         for (auto night = firstNight.date(); night < day; night = night.addDays(1))
             if (std::none_of(ratePrices->begin(), ratePrices->end(),
                              [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
@@ -179,11 +178,11 @@ void StayLiveView::checkPriceAllowed(const std::function<void()> &allowed)
 {
     if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
         return allowed();
-    runWithPrices([this, allowed] {
+    runWhenPricesLoaded([this, allowed] {
         const auto night = nightRequiringApproval(priceInput->value(), editedStay.masterBase.realRate, *ratePrices);
         if (!night)
             return allowed();
-        UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(editedStay), editedStay.masterBase.ratecode,
+        UserRatePrivilegeFacadeService::discounted({}, paidRmtype(editedStay), editedStay.masterBase.ratecode,
                                                    night->date, priceInput->value(),
                                                    {this, [this, allowed](bool isAllowed) {
                                                         if (isAllowed)

@@ -36,7 +36,7 @@ private:
     bool usesRateCode() const;
     QList<RsvRate> pricedNights() const;
     // Calls `proceed` when the rate code's prices have arrived.
-    void runWithPrices(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
+    void runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
     void updateTotalPrice();
     void openNightPrices();
     void confirmExtension();
@@ -47,7 +47,7 @@ private:
     const QDateTime firstNight;
     NumericTextinput *priceInput;
     CDateInput *newDep;
-    ButtonBar *priceRuleButtons;
+    ButtonBar *priceSourceButtons;
     QLabel *totalPriceLabel;
     std::optional<QList<CodeRatecodeDetail>> ratePrices; // for the nights up to the selected departure
     StaleReplyFilter latestPriceRequest;

@@ -4,18 +4,18 @@
 #include "base/text/string_utils.h"
 #include "local/language_util.h"
 
-void PriceModel::setLines(const QList<RoomPriceVO> &newLines)
+void PriceModel::setRoomTypePrices(const QList<RoomPriceVO> &newLines)
 {
     beginResetModel();
-    roomTypeLines = newLines;
-    rateCodeColumns = priceColumns(roomTypeLines);
+    roomTypePrices = newLines;
+    rateCodeColumns = priceColumns(roomTypePrices);
     endResetModel();
 }
 
 QStringList PriceModel::roomTypes() const
 {
     QStringList types;
-    for (const auto &line : roomTypeLines)
+    for (const auto &line : roomTypePrices)
         types += line.roomType;
     return types;
 }
@@ -24,22 +24,22 @@ QModelIndex PriceModel::findCell(const QString &ratecode, const QString &roomTyp
 {
     const auto rateCodeColumn = std::ranges::find(rateCodeColumns, ratecode, &PriceColumn::code);
     const int row = std::max(0, int(roomTypes().indexOf(roomType)));
-    return index(row, roomColumns + int(rateCodeColumn - rateCodeColumns.begin()));
+    return index(row, roomColumnCount + int(rateCodeColumn - rateCodeColumns.begin()));
 }
 
 QVariant PriceModel::data(const QModelIndex &index, int role) const
 {
-    const auto &line = roomTypeLines[index.row()];
+    const auto &line = roomTypePrices[index.row()];
     const auto price = line.prices.value(ratecode(index.column()));
     if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
         return index.column() == 0   ? line.roomType
                : index.column() == 1 ? LanguageUtil::localizedName(line.roomDesc, line.roomDescEn)
                                      : price.price();
     if (role == Qt::TextAlignmentRole)
-        return int(Qt::AlignVCenter | (index.column() >= roomColumns           ? Qt::AlignRight
+        return int(Qt::AlignVCenter | (index.column() >= roomColumnCount       ? Qt::AlignRight
                                        : StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter
                                                                                : Qt::AlignLeft));
-    if (role == Qt::ForegroundRole && index.column() >= roomColumns)
+    if (role == Qt::ForegroundRole && index.column() >= roomColumnCount)
         if (const auto rgb = StringUtils::parseColour(price.priceColor()))
             return QColor::fromRgb(*rgb);
     return {};

@@ -13,27 +13,27 @@ class PriceModel : public QAbstractTableModel
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
-    static constexpr int roomColumns = 2;
-    void setLines(const QList<RoomPriceVO> &lines);
-    const RoomPriceVO &line(int row) const { return roomTypeLines[row]; }
+    static constexpr int roomColumnCount = 2;
+    void setRoomTypePrices(const QList<RoomPriceVO> &lines);
+    const RoomPriceVO &line(int row) const { return roomTypePrices[row]; }
     QStringList roomTypes() const;
-    QString ratecode(int column) const { return rateCodeColumns.value(column - roomColumns).code; }
+    QString ratecode(int column) const { return rateCodeColumns.value(column - roomColumnCount).code; }
     // Returns the cell of a price. If the room type isn't listed, returns the first row. If the rate code isn't
     // listed, returns an invalid index.
     QModelIndex findCell(const QString &ratecode, const QString &roomType) const;
 
     int rowCount(const QModelIndex &parent = {}) const override
     {
-        return parent.isValid() ? 0 : int(roomTypeLines.size());
+        return parent.isValid() ? 0 : int(roomTypePrices.size());
     }
     int columnCount(const QModelIndex &parent = {}) const override
     {
-        return parent.isValid() || roomTypeLines.isEmpty() ? 0 : roomColumns + int(rateCodeColumns.size());
+        return parent.isValid() || roomTypePrices.isEmpty() ? 0 : roomColumnCount + int(rateCodeColumns.size());
     }
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
-    QList<RoomPriceVO> roomTypeLines;
+    QList<RoomPriceVO> roomTypePrices;
     QList<PriceColumn> rateCodeColumns;
 };

@@ -192,7 +192,7 @@ ListRatecodeChart::ListRatecodeChart()
            Form{"begin_date", startDate, "end_date", endDate},
            Row{noMargin, typeTI, overallPriceButton, stretch},
            {lc, 1},
-           okCancel("search_label", [this] { query(); })}
+           createOkCancelButtons("search_label", [this] { query(); })}
         .attachTo(this);
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/price/price_chart.h"
-#include "screens/prices/days/rate_view.h"
+#include "screens/prices/days/price_screen_view.h"
 
 class DateField;
 class QRadioButton;
@@ -32,7 +32,7 @@ private:
     int highlightedRow = -1; // the day under the pointer
 };
 
-class ListRatecodeChart : public RateView
+class ListRatecodeChart : public PriceScreenView
 {
     Q_OBJECT
 

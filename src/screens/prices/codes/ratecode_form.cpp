@@ -22,7 +22,7 @@
 namespace {
 
 // Returns how many days from today a rate code may end at the latest.
-int maxRateCodeDays()
+int maxDaysUntilRatecodeEnd()
 {
     bool isNumber = false;
     const int days = optionValue("ratecode", "max_days").toInt(&isNumber);
@@ -55,14 +55,14 @@ static ActionText<CodeRatecode> confirmationText(const char *question)
 
 RatecodeForm::RatecodeForm(RateSelection &selection)
     : rateSelection(selection)
-    , rateCodeMaxDay(maxRateCodeDays())
+    , rateCodeMaxDay(maxDaysUntilRatecodeEnd())
     , isX(new QLabel)
-    , groupNote(new QLabel)
+    , groupRatecodeNote(new QLabel)
 {
     auto *categoryInput = new CodeBaseInput(StaticConst::RATECODE_CATEGROY);
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
     auto *marketInput = new SuggestDataInput(SuggestCodeDescript, [categoryInput] {
-        return SuggestDatas(MivoUtil::filterMarketCode(categoryInput->text()));
+        return SuggestedRecords(MivoUtil::filterMarketCode(categoryInput->text()));
     });
     auto *sourceInput = new CodeBaseInput(StaticConst::SRC);
     auto *haltBox = new CheckBoxX("stop_use");
@@ -72,7 +72,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
          FieldRules{.check = required("input_type"),
                     .unknownCodeError = "input_type",
                     .lockReasons = {"saved"},
-                    .onEdited = [marketInput] { marketInput->invalidateSuggestDatas(); }}},
+                    .onEdited = [marketInput] { marketInput->invalidateSuggestedRecords(); }}},
         {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
         {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
         {"packages", "rates_packages", packagesInput,
@@ -88,7 +88,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
     };
     setText(isX, "ar_weishenhe");
     setStyleClass(isX, "warning");
-    setStyleClass(groupNote, "muted");
+    setStyleClass(groupRatecodeNote, "muted");
 
     definitionForm = new RecordForm<CodeRatecode>(
         this,
@@ -125,7 +125,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                           RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);
                       }},
              },
-         .store = ratecodeRecordStore,
+         .recordStore = ratecodeRecordStore,
          .showSavedRecord =
              [this] {
                  const bool closesViewOnCancel = closesOnCancel;
@@ -134,7 +134,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                      Q_EMIT leaveRequested();
              }});
     connect(definitionForm, &ActionList::statesUpdated, this, &RatecodeForm::updateLocksAndNotes);
-    connect(definitionForm, &ActionList::done, this, [this] {
+    connect(definitionForm, &ActionList::actionFinished, this, [this] {
         if (definitionForm->isEditing()) {
             closesOnCancel = true; // Cancel then reloads the prices
             return Q_EMIT saveOutcomeUnknown();
@@ -143,18 +143,18 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         this->rateSelection.selectRatecode(definitionForm->shownRecord().code);
         Q_EMIT pricesSaved();
     });
-    connect(&selection, &RateSelection::changed, this, [this] {
+    connect(&selection, &RateSelection::ratecodeChanged, this, [this] {
         if (openFlag() && !definitionForm->isEditing())
             showSelectedRatecode();
     });
-    Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, groupNote, stretch}}.attachTo(this);
+    Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, groupRatecodeNote, stretch}}.attachTo(this);
 }
 
 void RatecodeForm::showSelectedRatecode()
 {
     closesOnCancel = false;
     definitionForm->show(rateSelection.ratecode().value_or(CodeRatecode()));
-    checkGroupRatecode();
+    fetchGroupRatecode();
 }
 
 CodeRatecode RatecodeForm::createDefaultRatecode() const
@@ -179,16 +179,16 @@ void RatecodeForm::updateLocksAndNotes()
     const auto &ratecode = definitionForm->shownRecord();
     definitionForm->fields->lock("waits", ratecode.isHalt == u'X');
     isX->setVisible(ratecode.isHalt == u'X');
-    groupNote->setVisible(!definitionForm->isEditing());
+    groupRatecodeNote->setVisible(!definitionForm->isEditing());
     static_cast<DateField *>(definitionForm->fields->control("dateEnd"))->selectableRange.rangeEnd =
         QDate::currentDate().addDays(rateCodeMaxDay);
 }
 
 // Finds out whether the hotel group also has this rate code. If so, shows whether the group or the hotel manages it.
-void RatecodeForm::checkGroupRatecode()
+void RatecodeForm::fetchGroupRatecode()
 {
     existsInHotelGroup = false;
-    groupNote->clear();
+    groupRatecodeNote->clear();
     definitionForm->refresh();
     if (!rateSelection.ratecode())
         return latestGroupRatecodeRequest.discardPending();
@@ -198,7 +198,7 @@ void RatecodeForm::checkGroupRatecode()
         {this, latestGroupRatecodeRequest([this](const std::optional<CodeRatecode> &found) {
              existsInHotelGroup = found && !found->isNew();
              if (existsInHotelGroup)
-                 setText(groupNote,
+                 setText(groupRatecodeNote,
                          definitionForm->shownRecord().isGroup == u'T' ? "rates_group_manages" : "rates_hotel_manages");
              definitionForm->refresh();
          })});

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "screens/prices/days/rate_view.h"
+#include "screens/prices/days/price_screen_view.h"
 
 template <class T>
 class RecordForm;
 
 // The definition of a rate code: its name, its validity, and the values that it sets in a stay. The form is read-only
 // until the user starts to edit it.
-class RatecodeForm : public RateView
+class RatecodeForm : public PriceScreenView
 {
     Q_OBJECT
 
@@ -22,7 +22,7 @@ public:
 private:
     CodeRatecode createDefaultRatecode() const;
     void updateLocksAndNotes();
-    void checkGroupRatecode();
+    void fetchGroupRatecode();
 
     RateSelection &rateSelection;
     const int rateCodeMaxDay; // how many days from today a rate code may end at the latest
@@ -31,5 +31,5 @@ private:
     StaleReplyFilter latestGroupRatecodeRequest;
 
     RecordForm<CodeRatecode> *definitionForm;
-    QLabel *isX, *groupNote;
+    QLabel *isX, *groupRatecodeNote;
 };

@@ -14,8 +14,8 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
         rateCodeInput->setText({});
         rateCodeInput->setFocus();
     });
-    const auto returnRateCodes = [this] { finish(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); };
-    const auto buttons = okCancel([=, this] { FieldTable::submit(this, {this, returnRateCodes}); });
+    const auto returnRateCodes = [this] { closeWithResult(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); };
+    const auto buttons = createOkCancelButtons([=, this] { FieldTable::submit(this, {this, returnRateCodes}); });
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clrBtn);
     content()->setMinimumWidth(Theme::size(380));
     Column{WideForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());

@@ -34,9 +34,9 @@
 namespace {
 
 // What the title of a view begins with: nothing, the rate code, or the room type and the rate code.
-enum ViewTitlePrefix { Nothing, Ratecode, RoomOfRatecode };
+enum ViewTitlePrefix { Nothing, Ratecode, RoomTypeAndRatecode };
 // In the order of the enum `View`.
-constexpr std::pair<const char *, ViewTitlePrefix> viewTitles[] = {{"house_price_pre", RoomOfRatecode},
+constexpr std::pair<const char *, ViewTitlePrefix> viewTitles[] = {{"house_price_pre", RoomTypeAndRatecode},
                                                                    {"house_price_define", Ratecode},
                                                                    {"house_price_define", Ratecode},
                                                                    {"house_price_define", Ratecode},
@@ -57,8 +57,8 @@ QToolButton *createToolButton(const char *iconName, const char *tip)
 
 RoomPriceClient::RoomPriceClient()
     : todaysPricesPanel(new QFrame)
-    , todaysPrices(new PriceModel(this))
-    , dataGrid(new SheetTable(todaysPrices, {48, 132}))
+    , todaysPriceModel(new PriceModel(this))
+    , dataGrid(new SheetTable(todaysPriceModel, {48, 132}))
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
     , viewTitle(new ElidedLabel)
@@ -104,7 +104,7 @@ RoomPriceClient::RoomPriceClient()
              .permission = "ratecode!detail!edit",
              .call =
                  [this](const SelectedRateState &, const CompletionHandler &) {
-                     dayEditor->startEditing(todaysPrices->roomTypes());
+                     dayEditor->startEditing(todaysPriceModel->roomTypes());
                      showView(ByDay);
                      enlargeButton->setChecked(true);
                  }},
@@ -135,25 +135,25 @@ RoomPriceClient::RoomPriceClient()
     auto *calendarPage = new QWidget;
     Column{noMargin, {makeScrollArea(rpdp), 1}, calendarBar, previewBar}.attachTo(calendarPage);
     viewStack->addWidget(calendarPage);
-    for (auto *view : std::initializer_list<RateView *>{
+    for (auto *view : std::initializer_list<PriceScreenView *>{
              weekdayEditor = new WeekdayPriceEditor(rateSelection), dayEditor = new DayPriceEditor(rateSelection),
           hourEditor = new HourPriceEditor(rateSelection), ratecodeForm = new RatecodeForm(rateSelection),
           adjustmentForm = new EditRatecodeAdjustWnd, new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
         viewStack->addWidget(view);
-        connect(view, &RateView::pricesSaved, this, [this] {
+        connect(view, &PriceScreenView::pricesSaved, this, [this] {
             // After a save, the user continues with the same price.
             loadPrices(rateSelection.code(), rateSelection.roomType());
             if (isVisible()) // otherwise the focus would move to the search box in the top bar
                 dataGrid->setFocus(Qt::OtherFocusReason);
         });
-        connect(view, &RateView::leaveRequested, this, [this, view] {
+        connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
             // Cancelling a new rate code returns to the view where "+" was clicked.
             runAfterConfirmedLeave([this, next = view == ratecodeForm ? preView : Calendar] {
                 dayOfLoadedPrices.isNull() ? loadPrices(rateSelection.code(), rateSelection.roomType())
                                            : showView(next);
             });
         });
-        connect(view, &RateView::saveOutcomeUnknown, this, [this] { dayOfLoadedPrices = {}; });
+        connect(view, &PriceScreenView::saveOutcomeUnknown, this, [this] { dayOfLoadedPrices = {}; });
     }
     connect(adjustmentForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
             [] { showToast(Language::text("rates_adjust_sent")); });
@@ -168,19 +168,19 @@ RoomPriceClient::RoomPriceClient()
     Row{{todaysPricesPanel, 3}, {rightPanel, 4}}.attachTo(this);
 
     todaysPricesPanel->installEventFilter(this);
-    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumns})
+    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumnsTable})
         for (auto *part : {table->viewport(), table->horizontalHeader()->viewport()})
             part->installEventFilter(this);
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
     connect(enlargeButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
     connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::selectPriceCell);
     connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleHeaderClick);
-    connect(&rateSelection, &RateSelection::changed, this, &RoomPriceClient::showViewTitle);
-    connect(&rateSelection, &RateSelection::changed, actions, &ActionList::refresh);
+    connect(&rateSelection, &RateSelection::ratecodeChanged, this, &RoomPriceClient::showViewTitle);
+    connect(&rateSelection, &RateSelection::ratecodeChanged, actions, &ActionList::refresh);
     connect(&rateSelection, &RateSelection::pricesChanged, this,
             [this] { rpdp->addPriceToDatePad(rateSelection.prices()); });
     connect(&rateSelection, &RateSelection::queryFailed, this, showFault(this));
-    followLanguage(this, [this] { showViewTitle(); });
+    callOnLanguageChange(this, [this] { showViewTitle(); });
 }
 
 void RoomPriceClient::opened()
@@ -190,14 +190,14 @@ void RoomPriceClient::opened()
     showView(Calendar); // earlier edits were saved or discarded
     // If the definition of another rate code was shown, selects the marked price again, because the calendar shows its
     // prices.
-    if (selectedPriceCell.isValid() && todaysPrices->ratecode(selectedPriceCell.column()) != rateSelection.code())
+    if (selectedPriceCell.isValid() && todaysPriceModel->ratecode(selectedPriceCell.column()) != rateSelection.code())
         selectPriceCell(selectedPriceCell);
-    runPendingAction();
+    runInitialAction();
 }
 
-void RoomPriceClient::runPendingAction()
+void RoomPriceClient::runInitialAction()
 {
-    if (const auto action = std::exchange(pendingAction, {}); !action.isEmpty())
+    if (const auto action = std::exchange(initialAction, {}); !action.isEmpty())
         actions->run(action);
 }
 
@@ -220,18 +220,18 @@ void RoomPriceClient::loadPrices(QString ratecode, QString roomType)
                                                      {this, latestPriceRequest([=, this](const QVariantList &rows) {
                                                           currentListData = rows;
                                                           showPrices(rows, ratecode, roomType);
-                                                          runPendingAction();
+                                                          runInitialAction();
                                                       })},
                                                      showFault(this));
 }
 
 void RoomPriceClient::showPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)
 {
-    todaysPrices->setLines(DataUtil::analyticRoomPriceData(rows));
-    if (const auto cell = todaysPrices->findCell(ratecode, roomType); cell.isValid())
+    todaysPriceModel->setRoomTypePrices(DataUtil::analyticRoomPriceData(rows));
+    if (const auto cell = todaysPriceModel->findCell(ratecode, roomType); cell.isValid())
         dataGrid->setCurrentIndex(cell);
     else
-        dataGrid->selectFirst();
+        dataGrid->selectFirstCell();
 }
 
 void RoomPriceClient::openRatecodeFilter()
@@ -254,8 +254,8 @@ void RoomPriceClient::selectPriceCell(const QModelIndex &cell)
             return;
         selectedPriceCell = cell;
         highlightPriceCell(cell);
-        rateSelection.selectRatecode(todaysPrices->ratecode(cell.column()), todaysPrices->line(cell.row()),
-                                     rpdp->lastDay());
+        rateSelection.selectRatecode(todaysPriceModel->ratecode(cell.column()), todaysPriceModel->line(cell.row()),
+                                     rpdp->lastDisplayedDay());
         showView(Calendar);
     });
 }
@@ -270,9 +270,9 @@ void RoomPriceClient::highlightPriceCell(const QModelIndex &cell)
 // A click on a column header selects its rate code. A click on the first columns adds a new rate code.
 void RoomPriceClient::handleHeaderClick(int column)
 {
-    if (column < PriceModel::roomColumns)
+    if (column < PriceModel::roomColumnCount)
         return openNewRatecode();
-    runAfterConfirmedLeave([this, ratecode = todaysPrices->ratecode(column)] {
+    runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
         rateSelection.selectRatecode(ratecode);
         showView(Definition);
         ratecodeForm->showSelectedRatecode();
@@ -327,7 +327,7 @@ void RoomPriceClient::showView(View view)
 void RoomPriceClient::showViewTitle()
 {
     const auto &[text, prefix] = viewTitles[viewStack->currentIndex()];
-    viewTitle->setText((prefix == Nothing ? QString() : rateSelection.ratecodeTitle(prefix == RoomOfRatecode)) +
+    viewTitle->setText((prefix == Nothing ? QString() : rateSelection.ratecodeTitle(prefix == RoomTypeAndRatecode)) +
                        Language::text(text));
 }
 

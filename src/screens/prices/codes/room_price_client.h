@@ -30,7 +30,7 @@ public:
     void opened() override;
     void refresh() override;
     // `action` is the name of an action that runs when the prices are loaded, such as "rates_audit".
-    void dealWithData(const QVariant &action) override { pendingAction = action.toString(); }
+    void dealWithData(const QVariant &action) override { initialAction = action.toString(); }
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -39,7 +39,7 @@ private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
     // Loads today's prices, then selects the price for this rate code and room type, or the first one.
     void loadPrices(QString ratecode = {}, QString roomType = {});
-    void runPendingAction();
+    void runInitialAction();
     void showView(View view);
     void showViewTitle();
     void showPrices(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
@@ -58,11 +58,11 @@ private:
     QPersistentModelIndex selectedPriceCell;
     QVariantList currentListData; // today's prices
     QDate dayOfLoadedPrices;
-    QString pendingAction; // the action that the screen was opened for
+    QString initialAction; // the action that the screen was opened for
     StaleReplyFilter latestPriceRequest;
 
     QWidget *todaysPricesPanel;
-    PriceModel *todaysPrices;
+    PriceModel *todaysPriceModel;
     SheetTable *dataGrid;
     QCheckBox *haltChk;
     RatecodeQueryWnd *callout;

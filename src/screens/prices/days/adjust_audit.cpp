@@ -1,6 +1,6 @@
 #include "screens/prices/days/adjust_audit.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"
@@ -35,7 +35,7 @@ QList<GridColumn> createAdjustmentColumns()
                     .title = weekdayHeaders()[weekday],
                     .width = 62,
                     .text = [weekday](const QVariant &row) {
-                        return toRecord<CodeRatecodeDetailAdjust>(row).weekdayText(weekday);
+                        return toRecord<CodeRatecodeDetailAdjust>(row).weekdayAdjustmentText(weekday);
                     }};
     columns += {"hotelDescript", "rates_hotel", 140};
     columns += {"createUser", "create_user", 80};
@@ -63,8 +63,9 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
             .call = [this, state](const QVariant &row,
                                   const CompletionHandler &done) { auditAdjustment(row, state, done); }};
     };
-    auto *actions = new ListActions(dg, {createAuditAction("rates_pass", "T"), createAuditAction("rates_refuse", "X")});
-    followLanguage(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
+    auto *actions =
+        new SelectedRowActions(dg, {createAuditAction("rates_pass", "T"), createAuditAction("rates_refuse", "X")});
+    callOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
            {dg, 1},

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "hotel/price/rate_adjustment.h"
-#include "screens/prices/days/rate_view.h"
+#include "screens/prices/days/price_screen_view.h"
 
 class ButtonBar;
 class CompletionHandler;
 class ListView;
 
 // Lists the price adjustments that hotels of the group have requested. The user approves or rejects them.
-class ListRatecodeAdjustAudit : public RateView
+class ListRatecodeAdjustAudit : public PriceScreenView
 {
     Q_OBJECT
 

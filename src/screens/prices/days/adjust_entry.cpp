@@ -18,7 +18,7 @@
 #include "ui/theme/theme.h"
 
 // The fields of a weekday: an operation on the price, and its amount.
-static QList<FormField> createWeekdayChangeFields(int day)
+static QList<FormField> createWeekdayPriceFields(int day)
 {
     const auto name = "w" + QByteArray::number(day);
     auto *changeAmountField =
@@ -40,7 +40,7 @@ static QList<FormField> createWeekdayChangeFields(int day)
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
-    , weekdays(new WeekdayForm(createWeekdayChangeFields))
+    , weekdays(new WeekdayForm(createWeekdayPriceFields))
 {
     auto *ratecodesInput = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
@@ -76,7 +76,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     };
     layOutWithButtons(
         Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
-        okCancel("okLabel", [=, this] {
+        createOkCancelButtons("okLabel", [=, this] {
             FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdays->fields}, {this, sendAdjustment});
         }));
     connect(dataAdd, &QPushButton::clicked, this, [this] {
@@ -87,7 +87,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
         };
         (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, updatePeriods});
     });
-    followLanguage(this, [this] { showPeriodCount(); });
+    callOnLanguageChange(this, [this] { showPeriodCount(); });
 }
 
 void EditRatecodeAdjustWnd::opened()

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "hotel/price/rate_adjustment.h"
-#include "screens/prices/days/rate_view.h"
+#include "screens/prices/days/price_screen_view.h"
 
 class FieldTable;
 class QPushButton;
 class WeekdayForm;
 
 // Requests other prices for a period, such as a trade fair. The prices apply as soon as the hotel group approves them.
-class EditRatecodeAdjustWnd : public RateView
+class EditRatecodeAdjustWnd : public PriceScreenView
 {
     Q_OBJECT
 

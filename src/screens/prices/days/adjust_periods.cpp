@@ -21,7 +21,8 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     Column{dates,
            Row{pushButton("add_label", this, [this] { addPeriod(); }),
                pushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},
-           periodGrid, okCancel([this] { finish(periodGrid->rows<CodeRatecodeDetailAdjustSub>()); })}
+           periodGrid,
+           createOkCancelButtons([this] { closeWithResult(periodGrid->rows<CodeRatecodeDetailAdjustSub>()); })}
         .attachTo(content());
 }
 

@@ -96,7 +96,7 @@ void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
 
 void DayPriceEditor::savePrices()
 {
-    if (!rateSelection.ratecode() || focusInvalidField(priceTable))
+    if (!rateSelection.ratecode() || focusFirstInvalidField(priceTable))
         return;
     const auto &editedSheet = priceModel->sheet();
     fetchPrices(
@@ -119,7 +119,7 @@ void DayPriceEditor::savePrices()
             const auto acceptServerPrices = [this, current] {
                 const auto cell = priceTable->currentIndex();
                 auto sheet = priceModel->sheet();
-                sheet.acceptServerPrices(current);
+                sheet.mergeServerPrices(current);
                 priceModel->setSheet(sheet);
                 priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
             };
@@ -142,5 +142,5 @@ void DayPriceEditor::sendNextRequest(QList<CodeRatecodeDetailDtoS> requests)
                                                                priceModel->markPricesAsSaved(request);
                                                                sendNextRequest(requests);
                                                            }},
-                                                          priceErrorHandler());
+                                                          createSaveErrorHandler());
 }

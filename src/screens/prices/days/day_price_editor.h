@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/prices/days/rate_view.h"
+#include "screens/prices/days/price_screen_view.h"
 
 class DayPriceModel;
 class PriceSheet;
@@ -8,7 +8,7 @@ class QLabel;
 class SheetTable;
 
 // Edits the daily prices of a rate code as in a spreadsheet.
-class DayPriceEditor : public RateView
+class DayPriceEditor : public PriceScreenView
 {
     Q_OBJECT
 

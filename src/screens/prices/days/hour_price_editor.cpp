@@ -52,7 +52,8 @@ HourPriceEditor::HourPriceEditor(RateSelection &selection)
     // Locks the room type after an edit, because selecting another one would replace the entered prices.
     connect(fields, &FieldTable::edited, this,
             [this](const QByteArray &field) { fields->lock("typed", field != "rmType"); });
-    layOutWithButtons(Column{noMargin, fields->form(), stretch}, okCancel("save", [this] { saveHourPrices(); }));
+    layOutWithButtons(Column{noMargin, fields->form(), stretch},
+                      createOkCancelButtons("save", [this] { saveHourPrices(); }));
 }
 
 void HourPriceEditor::startEditing()

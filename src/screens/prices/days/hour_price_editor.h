@@ -1,11 +1,11 @@
 #pragma once
 
-#include "screens/prices/days/rate_view.h"
+#include "screens/prices/days/price_screen_view.h"
 
 class FieldTable;
 
 // Edits what stays by the hour cost at a rate code. Each room type has its own prices.
-class HourPriceEditor : public RateView
+class HourPriceEditor : public PriceScreenView
 {
     Q_OBJECT
 

@@ -47,7 +47,7 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
          {"end", "end_date", endDate,
           FieldRules{.check = validateWithinRatecode, .rangeBegin = {"begin", "eff_ju_invalid"}}}});
     layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdays}, stretch},
-                      okCancel("preview", [this] { requestPreview(); }));
+                      createOkCancelButtons("preview", [this] { requestPreview(); }));
 }
 
 void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
@@ -98,7 +98,7 @@ void WeekdayPriceEditor::save()
                                                                    stopTrackingChanges();
                                                                    Q_EMIT pricesSaved();
                                                                }},
-                                                              priceErrorHandler());
+                                                              createSaveErrorHandler());
     };
     if (hasZeroPrice(prices.prices, prices.begin, prices.end))
         TheAlert::confirmDefaultNo(Language::text("rates_free_question"), {this, sendPrices});

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "screens/prices/days/rate_view.h"
+#include "screens/prices/days/price_screen_view.h"
 
 class DateField;
 class FieldTable;
 class WeekdayForm;
 
 // Edits the prices of a rate code for each weekday. The user sees them in the calendar before saving them.
-class WeekdayPriceEditor : public RateView
+class WeekdayPriceEditor : public PriceScreenView
 {
     Q_OBJECT
 

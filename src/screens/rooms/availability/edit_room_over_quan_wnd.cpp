@@ -38,7 +38,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
                  {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput({.floatFigure = 0})}}))
 {
     const bool canEditLimits = UserManager::checkAuth("mivo!boss") == "1";
-    roomTypeGrid->setIdentity("code");
+    roomTypeGrid->setRowIdentity("code");
     roomTypeGrid->setMinimumSize(Theme::size(600), Theme::size(300));
     if (!canEditLimits) {
         roomTypeGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -51,7 +51,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     hotelLimitForm->measures.maxHeaderWidth = 0; // aligns each field on its own
     Column{{roomTypeGrid, 1},
            Row{noMargin, hotelLimitForm, stretch, log},
-           canEditLimits ? okCancel([this] { saveLimits(); }) : spacing(0)}
+           canEditLimits ? createOkCancelButtons([this] { saveLimits(); }) : spacing(0)}
         .attachTo(content());
     showCloseButton(!canEditLimits);
 }
@@ -92,7 +92,7 @@ void EditRoomOverQuanWnd::saveLimits()
             return close(false);
         const auto mergeWithCurrent = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
             const auto saveMerged = [this](const QVariant &merged) {
-                mergeAndSave(merged.value<RmtypeControlNumDto>());
+                mergeAndSaveLimits(merged.value<RmtypeControlNumDto>());
             };
             if (current)
                 formEdits.mergeInto(QVariant::fromValue(*current), {this, saveMerged});
@@ -104,7 +104,7 @@ void EditRoomOverQuanWnd::saveLimits()
 
 // Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
 // limits meanwhile, asks the user whether to overwrite them.
-void EditRoomOverQuanWnd::mergeAndSave(const RmtypeControlNumDto &current)
+void EditRoomOverQuanWnd::mergeAndSaveLimits(const RmtypeControlNumDto &current)
 {
     auto newLimits = current, limitsAfterRefusal = current;
     QString codes, conflicts;

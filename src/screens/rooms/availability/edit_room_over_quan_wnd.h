@@ -24,7 +24,7 @@ protected:
 private:
     void saveLimits();
     bool isLimitModified(const QString &type) const;
-    void mergeAndSave(const RmtypeControlNumDto &current);
+    void mergeAndSaveLimits(const RmtypeControlNumDto &current);
 
     RmtypeControlNumDto loadedLimits;
     Grid *roomTypeGrid;

@@ -29,7 +29,7 @@ RoomInfoClient::RoomInfoClient()
     , availabilityGrid(new Grid)
 {
     setRefreshEnable(true);
-    availabilityGrid->setTree(true);
+    availabilityGrid->setTreeMode(true);
     availabilityGrid->setRowColour([](const QVariant &row, const QColor &plain) {
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
@@ -81,7 +81,7 @@ void RoomInfoClient::refresh()
     const LookupScope lookupScope(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
         query, {},
-        {contextWhileOpen(), latestAvailability([this, start = query.startDate.date()](const QVariant &answer) {
+        {contextWhileOpen(), latestAvailabilityRequest([this, start = query.startDate.date()](const QVariant &answer) {
              QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
              for (int day = 0; day < Availability::dayCount; ++day) {
                  const auto field = "day" + QByteArray::number(day);

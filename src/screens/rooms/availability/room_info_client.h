@@ -26,5 +26,5 @@ private:
     QPushButton *previousWeekButton;
     QCheckBox *excludeOverbookingBox;
     Grid *availabilityGrid;
-    StaleReplyFilter latestAvailability;
+    StaleReplyFilter latestAvailabilityRequest;
 };

@@ -1,6 +1,6 @@
 #include "screens/rooms/availability/rsv_limit_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate.h"
 #include "hotel/room/room_inventory_service.h"
@@ -31,7 +31,7 @@ RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 auto *createRoomTypeInput() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
 
 // Creates the fields for a period and a room type.
-QList<FormField> createPeriodFields(SuggestDataInput *type)
+QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
 {
     const auto isKnownRoomType = [type] {
         return type->selectedItem().isValid();
@@ -77,7 +77,7 @@ RsvLimitClient::RsvLimitClient()
     const auto refuseWithoutSelection = [](const QVariant &limit) {
         return limit.isValid() ? "" : "comm_select_one_recond";
     };
-    auto *actions = new ListActions(
+    auto *actions = new SelectedRowActions(
         limitList,
         {{.caption = "add_label",
           .icon = "add",
@@ -105,7 +105,7 @@ RsvLimitClient::RsvLimitClient()
           .icon = "settings",
           .permission = "rsv!setob!comset",
           .call = [](const QVariant &, const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
-         quitAction()},
+         createReturnHomeAction()},
         "modify_label");
     Column{new ActionBar(actions), {limitList, 1}}.attachTo(this);
 }
@@ -142,7 +142,7 @@ void RsvLimitClient::openLimitForm(const RsvLimitQueryDto &limit, const Completi
     };
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
-    auto limitFields = createPeriodFields(roomTypeInput);
+    auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
     limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.wide = true}}
                 << FormField{"overBookingNum",
                              "super_res",
@@ -170,7 +170,7 @@ void RsvLimitClient::openLimitForm(const RsvLimitQueryDto &limit, const Completi
 void RsvLimitClient::openLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
-        "qod_delete_beyondresrv", limit, createPeriodFields(createRoomTypeInput()),
+        "qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),
         [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
             RoomFacadeService::deleteRsvLimits(limit, deleted);
         },

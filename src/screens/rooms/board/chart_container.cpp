@@ -75,29 +75,29 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
                    [](const RealTimeRoomSta &room, const Tile &tile) { return room.rmno == tile.room.rmno; });
     if (!hasSameRooms) {
         roomTiles.clear();
-        indexByNumber.clear();
+        tileIndexByRoomNumber.clear();
         for (const auto &room : rooms) {
-            indexByNumber.insert(room.rmno.toUpper(), int(roomTiles.size()));
+            tileIndexByRoomNumber.insert(room.rmno.toUpper(), int(roomTiles.size()));
             roomTiles.append({room, flagBits(room)});
         }
         selectedRoomNumbers.removeIf([this](const QString &rmno) { return findTileOfRoom(rmno) < 0; });
         layOutTiles();
-        return countRoomsByState();
+        return updateRoomCounts();
     }
     bool isTileVisibilityChanged = false;
     for (int i = 0; i < rooms.size(); ++i) {
         auto &tile = roomTiles[i];
         const auto newFlags = flagBits(rooms[i]);
-        if (newFlags == tile.flags && rooms[i] == tile.room)
+        if (newFlags == tile.roomFlagBits && rooms[i] == tile.room)
             continue;
         tile.room = rooms[i];
-        tile.flags = newFlags;
+        tile.roomFlagBits = newFlags;
         isTileVisibilityChanged |= roomFilter.matchesRoom(tile.room, newFlags) == tile.rect.isEmpty();
         repaintTile(i);
     }
     if (isTileVisibilityChanged)
         layOutTiles();
-    countRoomsByState();
+    updateRoomCounts();
 }
 
 void ChartContainer::setItemFilter(const Filter &newFilter)
@@ -106,21 +106,21 @@ void ChartContainer::setItemFilter(const Filter &newFilter)
     layOutTiles();
 }
 
-void ChartContainer::countRoomsByState()
+void ChartContainer::updateRoomCounts()
 {
     QList<int> counts;
     for (const auto &toggle : stateFilterButtons()) {
-        const auto flag = std::find_if(roomFlags().begin(), roomFlags().end(), [&](const RoomFlag &flag) {
+        const auto flag = std::find_if(allRoomFlags().begin(), allRoomFlags().end(), [&](const RoomFlag &flag) {
             return QLatin1String(flag.code) == QLatin1String(toggle.code);
         });
-        const auto bit = quint32(1) << (flag - roomFlags().begin());
-        counts << int(
-            std::count_if(roomTiles.begin(), roomTiles.end(), [bit](const Tile &tile) { return tile.flags & bit; }));
+        const auto bit = quint32(1) << (flag - allRoomFlags().begin());
+        counts << int(std::count_if(roomTiles.begin(), roomTiles.end(),
+                                    [bit](const Tile &tile) { return tile.roomFlagBits & bit; }));
     }
-    Q_EMIT countsChanged(counts, int(roomTiles.size()));
+    Q_EMIT roomCountsChanged(counts, int(roomTiles.size()));
 }
 
-void ChartContainer::setOverview(bool on)
+void ChartContainer::setOverviewMode(bool on)
 {
     isOverview = on;
     layOutTiles();
@@ -134,11 +134,11 @@ void ChartContainer::updateScrollRange(int contentHeight)
 }
 
 // Gives the tiles the largest size at which all rooms fit, but keeps them readable.
-void ChartContainer::layOutOverview()
+void ChartContainer::layOutOverviewTiles()
 {
     const int gap = 2, availableWidth = viewport()->width() - gap, minHeight = Theme::size(16);
     const auto visibleTileCount = std::count_if(roomTiles.begin(), roomTiles.end(), [this](const Tile &tile) {
-        return roomFilter.matchesRoom(tile.room, tile.flags);
+        return roomFilter.matchesRoom(tile.room, tile.roomFlagBits);
     });
     int height = Theme::size(34), columns = 1;
     for (;; --height) {
@@ -150,7 +150,7 @@ void ChartContainer::layOutOverview()
     int index = 0;
     for (auto &tile : roomTiles) {
         tile.rect = {};
-        if (!roomFilter.matchesRoom(tile.room, tile.flags))
+        if (!roomFilter.matchesRoom(tile.room, tile.roomFlagBits))
             continue;
         tile.rect = {gap + index % columns * (width + gap), gap + index / columns * (height + gap), width, height};
         ++index;
@@ -177,17 +177,17 @@ void ChartContainer::layOutTiles()
 {
     floorHeadings.clear();
     if (isOverview)
-        return layOutOverview();
+        return layOutOverviewTiles();
     const int gap = Theme::size(Theme::Gap) / 2, availableWidth = viewport()->width() - 2 * gap;
     const int height = Theme::size(tileStyle.height), columns = tileColumnCount(availableWidth, gap);
     const int width = (availableWidth + gap) / columns - gap;
     const bool isGroupedByFloor = tileStyle.isFloor == u"T";
-    const int headingHeight = Theme::size(Theme::Row) * 3 / 4;
+    const int headingHeight = Theme::size(Theme::RowHeight) * 3 / 4;
     int y = gap, column = 0;
     QString currentFloor;
     bool hasVisibleTiles = false;
     for (auto &tile : roomTiles) {
-        if (!roomFilter.matchesRoom(tile.room, tile.flags)) {
+        if (!roomFilter.matchesRoom(tile.room, tile.roomFlagBits)) {
             tile.rect = {};
             continue;
         }
@@ -311,8 +311,8 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const int iconsEnd = isBadgeBelowNumber ? badge.x() : content.right() + 1;
     int x = content.x();
     quint32 bit = 1;
-    for (const auto &flag : roomFlags()) {
-        if (tile.flags & bit && flag.icon && flagIconSize > 6 && x + flagIconSize <= iconsEnd) {
+    for (const auto &flag : allRoomFlags()) {
+        if (tile.roomFlagBits & bit && flag.icon && flagIconSize > 6 && x + flagIconSize <= iconsEnd) {
             painter.drawPixmap(x, content.bottom() - flagIconSize + 1,
                                cachedFlagPixmap(flag.icon, flagIconSize, devicePixelRatioF()));
             x += flagIconSize + Theme::size(3);
@@ -361,7 +361,7 @@ int ChartContainer::findTileAt(QPoint point) const
     return found == roomTiles.end() ? -1 : int(found - roomTiles.begin());
 }
 
-QString ChartContainer::itemKeyAt(QPoint position) const
+QString ChartContainer::itemIdAt(QPoint position) const
 {
     const int tile = findTileAt(position);
     return tile < 0 ? QString() : roomTiles[tile].room.rmno;
@@ -411,7 +411,7 @@ void ChartContainer::setCurrentTile(int tile)
     const auto &rect = roomTiles[tile].rect;
     auto *bar = verticalScrollBar();
     if (rect.top() < bar->value())
-        bar->setValue(rect.top() - Theme::size(Theme::Row));
+        bar->setValue(rect.top() - Theme::size(Theme::RowHeight));
     else if (rect.bottom() > bar->value() + viewport()->height())
         bar->setValue(rect.bottom() - viewport()->height() + Theme::size(Theme::Gap));
 }
@@ -428,7 +428,7 @@ void ChartContainer::jumpToRoom(const QString &prefix)
     setCurrentTile(found < 0 || roomTiles[found].rect.isEmpty() ? -1 : found);
 }
 
-void ChartContainer::toggleTile(int tile)
+void ChartContainer::toggleTileSelection(int tile)
 {
     const auto rmno = roomTiles[tile].room.rmno;
     setCurrentTile(tile);
@@ -444,7 +444,7 @@ void ChartContainer::mousePressEvent(QMouseEvent *event)
     const int tile = findTileAt(event->pos());
     typedRoomNumber.clear();
     if (event->button() == Qt::LeftButton && tile >= 0)
-        toggleTile(tile);
+        toggleTileSelection(tile);
 }
 
 void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
@@ -455,7 +455,7 @@ void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
     if (!allowsMultiSelection)
         Q_EMIT roomActivated(roomTiles[tile].room.rmno);
     else if (tile != findTileOfRoom(focusedRoomNumber)) // the first press has selected it
-        toggleTile(tile);
+        toggleTileSelection(tile);
 }
 
 void ChartContainer::mouseMoveEvent(QMouseEvent *event)
@@ -527,7 +527,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         if (currentTile < 0)
             return rejectTypedNumber();
         typedRoomNumber.clear();
-        return toggleTile(currentTile);
+        return toggleTileSelection(currentTile);
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (OCContainer::isEnterIgnored(this))
@@ -538,7 +538,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         const bool hadTypedNumber = !std::exchange(typedRoomNumber, {}).isEmpty();
         if (currentTile >= 0 && allowsMultiSelection &&
             (selectedRoomNumbers.isEmpty() || (hadTypedNumber && !selectedRoomNumbers.contains(focusedRoomNumber))))
-            toggleTile(currentTile);
+            toggleTileSelection(currentTile);
         else if (currentTile >= 0 || (allowsMultiSelection && !selectedRoomNumbers.isEmpty()))
             Q_EMIT roomActivated(focusedRoomNumber);
         return;

@@ -24,7 +24,7 @@ public:
     void setRooms(const QList<RealTimeRoomSta> &rooms);
     void setItemFilter(const RoomBoard::Filter &newFilter);
     // Makes the tiles so small that all rooms are visible at once.
-    void setOverview(bool on);
+    void setOverviewMode(bool on);
     // Paints a tile of the overview. It shows the state by its pattern instead of letters: filled if occupied, with a
     // dark corner if dirty, hatched if out of use.
     static void paintOverviewTile(QPainter &painter, const QRect &area, RoomBoard::RoomState state,
@@ -38,7 +38,7 @@ public:
     void clearSelectRoomItem() { selectRooms({}); }
 
     const RealTimeRoomSta *findRoom(const QString &rmno) const;
-    QString itemKeyAt(QPoint position) const override;
+    QString itemIdAt(QPoint position) const override;
     // Returns the tile's position in the window, or an empty rectangle if a filter hides it.
     QRect tileRect(const QString &rmno) const;
     // Finds the first room whose number starts with `prefix`, scrolls to it and makes it the current room.
@@ -54,7 +54,7 @@ Q_SIGNALS:
     void roomHovered(const QString &rmno);
     void scrolled();
     // `counts` contains the number of rooms that each filter button would show, and `all` the number of all rooms.
-    void countsChanged(const QList<int> &counts, int all);
+    void roomCountsChanged(const QList<int> &counts, int all);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -72,7 +72,7 @@ private:
     struct Tile
     {
         RealTimeRoomSta room;
-        quint32 flags;
+        quint32 roomFlagBits;
         QRect rect{}; // empty if a filter hides it
     };
     struct FloorHeading
@@ -83,15 +83,15 @@ private:
 
     void layOutTiles();
     int tileColumnCount(int availableWidth, int gap) const;
-    void layOutOverview();
+    void layOutOverviewTiles();
     void updateScrollRange(int contentHeight);
-    void countRoomsByState();
-    void toggleTile(int tile);
+    void updateRoomCounts();
+    void toggleTileSelection(int tile);
     void setCurrentTile(int tile); // negative for none
     void rejectTypedNumber();
     int findTileAt(QPoint point) const;
     int findAdjacentTile(int key) const;
-    int findTileOfRoom(const QString &rmno) const { return indexByNumber.value(rmno.toUpper(), -1); }
+    int findTileOfRoom(const QString &rmno) const { return tileIndexByRoomNumber.value(rmno.toUpper(), -1); }
     void repaintTile(int tile);
     void paintTile(QPainter &painter, const Tile &tile, const QRect &area, bool isCurrent) const;
 
@@ -100,7 +100,7 @@ private:
     QHash<QString, QString> floorNames;
     QList<Tile> roomTiles;
     QList<FloorHeading> floorHeadings;
-    QHash<QString, int> indexByNumber;
+    QHash<QString, int> tileIndexByRoomNumber;
     QStringList selectedRoomNumbers;
     QString focusedRoomNumber; // the room with the keyboard focus
     QString hoveredRoomNumber;

@@ -42,8 +42,8 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , readCard(new MemberCardReader)
     , priceRow(new QWidget)
     , companyInput(new CompanyInput([this]() -> const RateKind & {
-        return RateKind::forCategoryFlag(guestType->selectedIndex() == Source ? StaticConst::CODE_ZJJ
-                                                                              : StaticConst::CODE_XYJ);
+        return RateKind::forCategoryFlag(guestType->selectedIndex() == BookingSource ? StaticConst::CODE_ZJJ
+                                                                                     : StaticConst::CODE_XYJ);
     }))
 {
     const auto fetchRatecodes = [this](const SuggestCallback &answer) {
@@ -58,7 +58,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     Row priceRowLayout{noMargin};
     for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
         auto *rateEditor = new RoomRateEditor;
-        connect(rateEditor, &RoomRateEditor::minimumHoursApplied, this, [this](double least) {
+        connect(rateEditor, &RoomRateEditor::minimumHoursRequired, this, [this](double least) {
             if (isHourly())
                 liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(least))));
         });
@@ -82,7 +82,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         resetStayTemplate();
         resetStayLength();
     });
-    connect(liveTime, &QSpinBox::valueChanged, this, &QuickBookingPanel::applyStayLength);
+    connect(liveTime, &QSpinBox::valueChanged, this, &QuickBookingPanel::updateDeparture);
     connect(guestType, &ButtonBar::changed, this, [this] {
         const bool wasHourly = isHourly();
         showFieldsForGuestType();
@@ -100,10 +100,10 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connect(readCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &holder) { fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
-        field->waitsForRecord = true; // otherwise, the previous rate code would be used
+        field->holdsFocusUntilLoaded = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
     }
-    connect(&pricing, &Pricing::pricedStayChanged, this, &QuickBookingPanel::showStayTemplate);
+    connect(&pricing, &Pricing::rateFieldsChanged, this, &QuickBookingPanel::updateFieldsFromTemplate);
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
             [this](const QStringList &codes) { pricing.chooseRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
@@ -127,13 +127,13 @@ void QuickBookingPanel::opened()
 
 bool QuickBookingPanel::isHourly() const { return rsvClassSuggest->selectedIndex() == 1; }
 
-QString QuickBookingPanel::selectedGuestKind() const
+QString QuickBookingPanel::selectedGuestTypeCode() const
 {
     if (selectedMember)
         return StaticConst::GUEST_VIP;
     if (!companyInput->selectedCompany().isValid())
         return {};
-    return guestType->selectedIndex() == Source ? StaticConst::GUEST_SOURCE : StaticConst::GUEST_COMPANY;
+    return guestType->selectedIndex() == BookingSource ? StaticConst::GUEST_SOURCE : StaticConst::GUEST_COMPANY;
 }
 
 void QuickBookingPanel::start(Mode newMode)
@@ -165,7 +165,7 @@ void QuickBookingPanel::showFieldsForGuestType()
     selectedMember.reset();
     vipInput->clear();
     companyInput->setText({});
-    companyInput->invalidateSuggestDatas();
+    companyInput->invalidateSuggestedRecords();
     guestTypeInVip->setVisible(isVip);
     companyInput->setHidden(isVip);
     rsvClassSuggest->setVisible(isVip && bookingMode == CheckIn);
@@ -176,17 +176,17 @@ void QuickBookingPanel::showFieldsForGuestType()
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
 void QuickBookingPanel::resetStayTemplate()
 {
-    stayTemplate = QuickStays::createStay(selectedGuestKind(), isHourly());
-    pricing.setServerStay(stayTemplate);
+    stayTemplate = QuickStays::createStay(selectedGuestTypeCode(), isHourly());
+    pricing.resetToServerStay(stayTemplate);
     const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isSameDayDeparture(DateUtils::serverTime());
     liveTime->setMinimum(isHourly() ? 1 : canLeaveToday ? 0 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
-    applyStayLength();
+    updateDeparture();
     auto &base = stayTemplate.masterBase;
     if (selectedMember) {
         if (selectedMember->isSelf)
-            MasterUtil::applySourceFacts(stayTemplate, stayTemplate, GuestSource::Member,
+            MasterUtil::applySourceFacts(stayTemplate, stayTemplate, GuestDataSource::Member,
                                          QVariant::fromValue(*selectedMember), false);
-        base.setCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
+        base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
         base.salesman = selectedMember->salesman;
         if (!isHourly())
             pricing.chooseCard(selectedMember->cardNo, selectedMember->isSelf);
@@ -196,13 +196,13 @@ void QuickBookingPanel::resetStayTemplate()
         if (base.ratecode.isEmpty())
             pricing.chooseRatecode(defaultRatecode);
     }
-    showStayTemplate();
+    updateFieldsFromTemplate();
 }
 
 void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum()); }
 
 // Sets the departure. The offered rate codes depend on it.
-void QuickBookingPanel::applyStayLength()
+void QuickBookingPanel::updateDeparture()
 {
     auto &base = stayTemplate.masterBase;
     if (isHourly())
@@ -211,18 +211,18 @@ void QuickBookingPanel::applyStayLength()
         base.dep = dateTimeAt(base.arr.date().addDays(liveTime->value()), base.dep.time());
 }
 
-void QuickBookingPanel::showStayTemplate()
+void QuickBookingPanel::updateFieldsFromTemplate()
 {
     setCaption(stayLengthCaption, isHourly() ? "hour_colon" : "inlive_days_colon");
     rateCodeInput->setHidden(isHourly());
     coderateHour->setVisible(isHourly());
     auto *visibleRatecodeField = visibleRatecodeInput();
-    const bool isListOutdated = std::exchange(offeredRatecodesKey, pricing.ratecodeQueryKey()) != offeredRatecodesKey;
+    const bool isListOutdated = std::exchange(lastRatecodeQueryKey, pricing.ratecodeQueryKey()) != lastRatecodeQueryKey;
     if (isListOutdated)
-        visibleRatecodeField->invalidateSuggestDatas();
+        visibleRatecodeField->invalidateSuggestedRecords();
     if (isListOutdated || visibleRatecodeField->text() != stayTemplate.masterBase.ratecode)
         visibleRatecodeField->setText(stayTemplate.masterBase.ratecode);
-    visibleRatecodeField->setEditable(!pricing.isRatecodeFixed());
+    visibleRatecodeField->setEditable(!pricing.isRatecodeFixedByCard());
     updateRoomRates();
 }
 
@@ -296,7 +296,7 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
     booksAfterMemberLookup = false;
     const auto notifyGuestInputFinished = [this] {
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
-            Q_EMIT guestInputFinished();
+            Q_EMIT memberInputFinished();
     };
     notifyGuestInputFinished(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
     const auto showHolderAndBook = [this, isSelf, memberLookupToken,
@@ -312,12 +312,12 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
         notifyGuestInputFinished();
         pendingMemberLookup.reset();
         if (std::exchange(booksAfterMemberLookup, false))
-            confirmSelection();
+            submitSelection();
     };
     FMemberFacadeService::findCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
 }
 
-void QuickBookingPanel::confirmSelection()
+void QuickBookingPanel::submitSelection()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
@@ -342,10 +342,10 @@ void QuickBookingPanel::confirmSelection()
         if (!rate->rmtype().isEmpty() && rate->isRateEdited())
             editedRates.insert(rate->rmtype(), rate->enteredRate());
     const auto reservation = QuickStays::createReservation(
-        selectedGuestKind(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
+        selectedGuestTypeCode(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
         companyInput->selectedCompany(), visibleRatecodeField->selectedItem(), editedRates);
     Q_EMIT cancelled(); // the reservation screen continues with the input
-    Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
+    Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
 void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
@@ -360,7 +360,7 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
     StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
     hourlyStayTime.setHours(liveTime->value());
     for (const auto *rate : std::as_const(rateEditors))
-        if (const auto error = rate->hoursError(hourlyStayTime); !error.isEmpty())
+        if (const auto error = rate->bookingHoursError(hourlyStayTime); !error.isEmpty())
             return void(rejectField(liveTime, error));
     pricing.validateRatecode(
         {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { sendCheckIns(); }});
@@ -375,8 +375,9 @@ void QuickBookingPanel::sendCheckIns()
         rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->enteredRate()});
     const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
     const auto sendStays = [this](const QList<FMasterDto> &stays) {
-        CheckIns::checkInWalkIns(
-            stays, {this, [this](const QList<ResrvListDto> &checkedInStays) { Q_EMIT checkedIn(checkedInStays); }});
+        CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &checkedInStays) {
+                                             Q_EMIT guestsCheckedIn(checkedInStays);
+                                         }});
     };
     // Packages from the member card take precedence over those of the rate code.
     if (!stayTemplate.masterBase.packages.isEmpty())

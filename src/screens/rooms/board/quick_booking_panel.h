@@ -27,28 +27,28 @@ public:
     void start(Mode newMode);
     // Sets the selected rooms, and returns the numbers of those that can be booked.
     QStringList selectBookableRooms(const QList<RealTimeRoomSta> &rooms);
-    void confirmSelection() override;
-    bool isCheckInOpen() const { return isVisible() && bookingMode == CheckIn; }
+    void submitSelection() override;
+    bool isCheckInFormVisible() const { return isVisible() && bookingMode == CheckIn; }
 
     void opened() override;
 
 Q_SIGNALS:
-    void checkedIn(const QList<ResrvListDto> &stays);
+    void guestsCheckedIn(const QList<ResrvListDto> &stays);
     // Emitted when the data of the member has been entered. The room board can take the focus again, so that the user
     // can select more rooms, or press Enter to check in.
-    void guestInputFinished();
+    void memberInputFinished();
 
 private:
-    enum GuestType { Vip, Company, Source };
+    enum GuestType { Vip, Company, BookingSource };
 
     bool isHourly() const;
-    QString selectedGuestKind() const;
+    QString selectedGuestTypeCode() const;
     SuggestDataInput *visibleRatecodeInput() const { return isHourly() ? coderateHour : rateCodeInput; }
     void showFieldsForGuestType();
     void resetStayTemplate();
-    void applyStayLength();
+    void updateDeparture();
     void resetStayLength();
-    void showStayTemplate();
+    void updateFieldsFromTemplate();
     void updateRoomRates();
     void openMemberSearch(bool isTyped);
     void handleMemberSelection(const QString &action, const QVariant &card);
@@ -62,7 +62,7 @@ private:
     FMasterDto stayTemplate;
     Pricing pricing;
     std::optional<VipGuestInfoDto> selectedMember;
-    QStringList offeredRatecodesKey;
+    QStringList lastRatecodeQueryKey;
     StaleReplyFilter latestMemberLookup;
     // Exists while the member's data is loading. Rooms can't be booked meanwhile.
     std::weak_ptr<void> pendingMemberLookup;

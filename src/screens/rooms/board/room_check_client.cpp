@@ -1,6 +1,6 @@
 #include "screens/rooms/board/room_check_client.h"
 
-#include "app/records/list_actions.h"
+#include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/housekeeping/room_check_service.h"
@@ -25,7 +25,7 @@ namespace {
 
 constexpr struct
 {
-    const char *text, *sound;
+    const char *text, *soundOption;
     QRgb colour;
 } requestTypeStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333},
                          {"the_room", "sound_openroom", 0x00FFFF},
@@ -40,7 +40,7 @@ int intervalOptionSeconds(const char *item, int defaultSeconds)
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
 
 // Requests of different types may have the same id.
-QString requestKey(const QVariant &row)
+QString requestTypeAndId(const QVariant &row)
 {
     const auto request = toRequest(row);
     return request.checkType + request.id.toString();
@@ -69,11 +69,13 @@ QList<GridColumn> createRequestColumns()
     });
     type.icon = [](const QVariant &row) {
         const auto kind = kindOf(toRequest(row));
-        return kind ? colourSwatch(QColor::fromRgb(requestTypeStyles[*kind].colour)) : QIcon();
+        return kind ? createColourIcon(QColor::fromRgb(requestTypeStyles[*kind].colour)) : QIcon();
     };
     auto rental =
         createComputedColumn("rental", 75, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; });
-    rental.icon = [](const QVariant &row) { return toRequest(row).isRental == u"0" ? QIcon() : colourSwatch(Qt::red); };
+    rental.icon = [](const QVariant &row) {
+        return toRequest(row).isRental == u"0" ? QIcon() : createColourIcon(Qt::red);
+    };
     const auto requestStateText = [](const RoomCheckReportInfoDto &request) {
         return Language::text(isDone(request) ? "complete" : request.sta == u"1" ? "reply" : "the_report");
     };
@@ -112,7 +114,7 @@ struct SelectedRequests
     QList<RoomCheckReportInfoDto> requests;
 };
 
-auto createQuickRoomCondition(bool isQuick)
+auto createQuickRequestPredicate(bool isQuick)
 {
     return [isQuick](const SelectedRequests &selected) { return selected.kind && (selected.kind == Quick) == isQuick; };
 }
@@ -131,11 +133,12 @@ void clearQuickRoomRequests(const SelectedRequests &selected, const CompletionHa
 }
 
 using Requests = QList<RoomCheckReportInfoDto>;
-using FetchRequests = std::function<void(const Callback<Requests> &current)>;
+using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &current)>;
 
 // Returns a function that answers or finishes the selected requests. It fetches the current requests first, because a
 // colleague may have finished or answered some of them meanwhile. These aren't changed again.
-auto createRequestUpdater(const FetchRequests &fetchRequests, RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
+auto createRequestUpdater(const FetchRoomCheckRequests &fetchRequests,
+                          RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {
     return [=](const SelectedRequests &selected, const CompletionHandler &done) {
         const auto sendChanges = [=](const Requests &currentRequests) {
@@ -159,21 +162,21 @@ auto createRequestUpdater(const FetchRequests &fetchRequests, RoomCheck (RoomChe
     };
 }
 
-QList<Action<SelectedRequests>> createRequestActions(const FetchRequests &fetchRequests)
+QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
              .keys = '1',
-             .isShown = createQuickRoomCondition(false),
+             .isShown = createQuickRequestPredicate(false),
              .refusalReason = noValidSelectionError,
              .call = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
              .keys = '2',
-             .isShown = createQuickRoomCondition(false),
+             .isShown = createQuickRequestPredicate(false),
              .refusalReason = noValidSelectionError,
              .call = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
              .keys = '1',
-             .isShown = createQuickRoomCondition(true),
+             .isShown = createQuickRequestPredicate(true),
              .refusalReason = noValidSelectionError,
              .question =
                  [](const SelectedRequests &selected) {
@@ -185,7 +188,7 @@ QList<Action<SelectedRequests>> createRequestActions(const FetchRequests &fetchR
 } // namespace
 
 RoomCheckClient::RoomCheckClient()
-    : poll(20, [this] { reloadRequestList(true); })
+    : requestListRefreshTask(20, [this] { reloadRequestList(true); })
     , secondTimer(1, [this] { updateEachSecond(); })
     , guestClassButtons(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
@@ -196,7 +199,7 @@ RoomCheckClient::RoomCheckClient()
     , alertLabel(new QLabel)
     , requestList(new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchRequests(show); },
                                 .columns = createRequestColumns(),
-                                .identity = requestKey,
+                                .identity = requestTypeAndId,
                                 .allowsMultiSelection = true,
                                 .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
     , taStr(new QPlainTextEdit)
@@ -219,7 +222,7 @@ RoomCheckClient::RoomCheckClient()
         auto *typeButton = new QPushButton;
         typeButton->setCheckable(true);
         setStyleClass(typeButton, "segment");
-        connect(typeButton, &QPushButton::clicked, this, [this, i](bool on) { toggleRequestType(i, on); });
+        connect(typeButton, &QPushButton::clicked, this, [this, i](bool on) { handleRequestTypeToggled(i, on); });
         requestTypeButtons << typeButton;
     }
     filterBar->addWidget(requestTypeButtons.last());
@@ -229,17 +232,17 @@ RoomCheckClient::RoomCheckClient()
     filterBar->addWidget(guestClassButtons);
     filterBar->addWidget(rmnoInput);
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
-    actions = new Actions<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
+    requestActions = new Actions<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
         auto requests = requestList->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf(
-            [this](const auto &request) { return kindOf(request) != selectedRequestType || isDone(request); });
-        return SelectedRequests{selectedRequestType, requests};
+            [this](const auto &request) { return kindOf(request) != lastSelectedRequestType || isDone(request); });
+        return SelectedRequests{lastSelectedRequestType, requests};
     });
     auto *btnShuaxin = new QPushButton(icon("refresh"), {});
     setTip(btnShuaxin, "refurbish");
     Column{filterBar,
            Row{noMargin,
-               {new ActionBar(actions), 1},
+               {new ActionBar(requestActions), 1},
                depDateDf,
                cbjilu,
                cbRefresh,
@@ -251,7 +254,7 @@ RoomCheckClient::RoomCheckClient()
            taStr}
         .attachTo(this);
 
-    actions->bindToSelection(requestList);
+    requestActions->bindToSelection(requestList);
     connect(requestList, &ListView::rowsChanged, this, [this] {
         showRequestCounts();
         if (secondsToNextAlert == 0 && !isAlertPlaying)
@@ -260,8 +263,8 @@ RoomCheckClient::RoomCheckClient()
             updateAlertAndGetSounds();
     });
     connect(guestClassButtons, &ButtonBar::changed, requestList, &ListView::updateVisibleRows);
-    connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfRoom);
-    connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfRoom);
+    connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
+    connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
         dateFilter = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
         const QSignalBlocker signalBlocker(cbjilu);
@@ -273,11 +276,12 @@ RoomCheckClient::RoomCheckClient()
         depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
         reloadRequestList(false);
     });
-    connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
+    connect(cbRefresh, &QCheckBox::toggled, this,
+            [this](bool on) { on ? requestListRefreshTask.start() : requestListRefreshTask.stop(); });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
-    connect(requestList->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequest);
-    followLanguage(this, [this] { showRequestCounts(); });
+    connect(requestList->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequestDetails);
+    callOnLanguageChange(this, [this] { showRequestCounts(); });
 }
 
 void RoomCheckClient::opened()
@@ -288,11 +292,11 @@ void RoomCheckClient::opened()
     for (int i = 0; i <= kindCount; ++i)
         requestTypeButtons[i]->setChecked(i == kindCount ? showsAllTypes
                                                          : !showsAllTypes && presetTypes.mid(i, 1) == u"1");
-    poll.setInterval(intervalOptionSeconds("roomCheck_refresh", 20));
+    requestListRefreshTask.setInterval(intervalOptionSeconds("roomCheck_refresh", 20));
     secondsToNextAlert = 0;
     isAlertPlaying = false;
     if (cbRefresh->isChecked())
-        poll.start();
+        requestListRefreshTask.start();
     secondTimer.start();
     reloadRequestList(false);
     requestList->setFocus();
@@ -300,7 +304,7 @@ void RoomCheckClient::opened()
 
 void RoomCheckClient::closed()
 {
-    poll.stop();
+    requestListRefreshTask.stop();
     secondTimer.stop();
     soundPlayer.stop();
 }
@@ -313,7 +317,7 @@ void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>
 
 void RoomCheckClient::reloadRequestList(bool quietly)
 {
-    poll.reset();
+    requestListRefreshTask.reset();
     std::optional<IgnoreFailuresScope> backgroundCallScope;
     if (quietly)
         backgroundCallScope.emplace();
@@ -332,7 +336,7 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
 }
 
 // Handles a click on the button for a type of request. The last button, `kindCount`, selects all types.
-void RoomCheckClient::toggleRequestType(int kind, bool on)
+void RoomCheckClient::handleRequestTypeToggled(int kind, bool on)
 {
     if (kind == kindCount)
         for (int i = 0; i <= kindCount; ++i)
@@ -349,8 +353,8 @@ void RoomCheckClient::showRequestCounts()
 {
     const auto counts =
         countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->fetchedRows()), selectedGuestClass());
-    Count totalCount;
-    const auto setButtonText = [this](int i, const char *text, const Count &count) {
+    RoomCounts totalCount;
+    const auto setButtonText = [this](int i, const char *text, const RoomCounts &count) {
         requestTypeButtons[i]->setText(
             QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
     };
@@ -362,24 +366,24 @@ void RoomCheckClient::showRequestCounts()
     setButtonText(kindCount, "all", totalCount);
 }
 
-void RoomCheckClient::showSelectedRequest()
+void RoomCheckClient::showSelectedRequestDetails()
 {
     const auto row = requestList->grid->selectedItem();
     if (!row.isValid()) {
-        latestGuestSummary.discardPending();
+        latestGuestSummaryRequest.discardPending();
         return taStr->clear();
     }
     const auto request = toRequest(row);
     if (const auto kind = kindOf(request))
-        selectedRequestType = kind;
-    actions->refresh();
+        lastSelectedRequestType = kind;
+    requestActions->refresh();
     const IgnoreFailuresScope backgroundCallScope;
     MasterFacadeService::updateMasterInfoStrByProc(
         request.accnt,
-        {contextWhileOpen(), latestGuestSummary([this](const QString &text) { taStr->setPlainText(text); })});
+        {contextWhileOpen(), latestGuestSummaryRequest([this](const QString &text) { taStr->setPlainText(text); })});
 }
 
-void RoomCheckClient::selectRequestOfRoom()
+void RoomCheckClient::selectRequestOfEnteredRoom()
 {
     const auto *rows = requestList->grid->model();
     for (int i = 0; i < rows->rowCount(); ++i)
@@ -400,7 +404,7 @@ QStringList RoomCheckClient::updateAlertAndGetSounds()
     for (const auto kind : {Arrival, Departure, Quick})
         if (counts[kind].waiting > 0) {
             waitingTexts << Language::text(requestTypeStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
-            soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].sound));
+            soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].soundOption));
         }
     soundFiles.removeAll({});
     alertLabel->setVisible(cbSound->isChecked() && !waitingTexts.isEmpty());

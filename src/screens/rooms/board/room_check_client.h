@@ -32,30 +32,30 @@ private:
     void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
     void reloadRequestList(bool quietly);
     QVariantList filterRows(QVariantList rows) const;
-    void toggleRequestType(int kind, bool on);
+    void handleRequestTypeToggled(int kind, bool on);
     void showRequestCounts();
     RoomCheckQueue::GuestClass selectedGuestClass() const;
-    void showSelectedRequest();
-    void selectRequestOfRoom();
+    void showSelectedRequestDetails();
+    void selectRequestOfEnteredRoom();
     QStringList updateAlertAndGetSounds();
     void startOrStopAlert();
     void updateEachSecond();
 
-    std::optional<RoomCheckQueue::Kind> selectedRequestType; // type of the request that was selected last
+    std::optional<RoomCheckQueue::Kind> lastSelectedRequestType; // type of the request that was selected last
     QString dateFilter;
     bool isSilentForAnswered = false; // no sound for requests that were answered already
     int secondsToNextAlert = 0;
     bool isAlertPlaying = false;
     SoundPlayer soundPlayer;
-    StaleReplyFilter latestGuestSummary;
-    PeriodicTask poll, secondTimer;
+    StaleReplyFilter latestGuestSummaryRequest;
+    PeriodicTask requestListRefreshTask, secondTimer;
 
     QList<QPushButton *> requestTypeButtons; // one for each type of request; the last button means all types
     ButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
     DateField *depDateDf;
     QCheckBox *cbjilu, *cbRefresh, *cbSound;
-    ActionList *actions;
+    ActionList *requestActions;
     QLabel *alertLabel;
     ListView *requestList;
     QPlainTextEdit *taStr;

@@ -4,15 +4,15 @@
 #include "ui/forms/layout.h"
 
 RoomClient::RoomClient()
-    : board(new RoomStatusView)
+    : roomStatusView(new RoomStatusView)
 {
     setRefreshEnable(true);
-    Column{noMargin, {board, 1}}.attachTo(this);
+    Column{noMargin, {roomStatusView, 1}}.attachTo(this);
 }
 
-void RoomClient::refresh() { board->refresh(); }
+void RoomClient::refresh() { roomStatusView->refresh(); }
 
 QString RoomClient::memberSearchPurpose() const
 {
-    return board->isQuickCheckInOpen() ? QStringLiteral("use") : QStringLiteral("list");
+    return roomStatusView->isQuickCheckInOpen() ? QStringLiteral("use") : QStringLiteral("list");
 }

@@ -15,5 +15,5 @@ public:
     QString memberSearchPurpose() const override;
 
 private:
-    RoomStatusView *board;
+    RoomStatusView *roomStatusView;
 };

@@ -15,7 +15,8 @@
 using RoomBoard::Filter;
 
 namespace {
-constexpr int captionWidth = 70, captionHeight = 24, linkWidth = 56; // aligns the captions with the first check boxes
+constexpr int captionWidth = 70, captionHeight = 24,
+              linkButtonWidth = 56; // aligns the captions with the first check boxes
 }
 
 RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
@@ -30,7 +31,7 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
     auto *column = new QVBoxLayout(this);
     column->setSpacing(Theme::size(2));
     for (auto &group : filterGroups) {
-        group.widget = new QWidget;
+        group.checkBoxContainer = new QWidget;
         group.expandButton = new QPushButton;
         group.clearButton = new QPushButton;
         group.grid = new QGridLayout;
@@ -41,17 +42,17 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
         setText(group.clearButton, "board_clear");
         for (auto *button : {group.expandButton, group.clearButton}) {
             setStyleClass(button, "link");
-            button->setFixedWidth(Theme::size(linkWidth));
+            button->setFixedWidth(Theme::size(linkButtonWidth));
         }
         caption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
-        auto *row = new QHBoxLayout(group.widget);
+        auto *row = new QHBoxLayout(group.checkBoxContainer);
         row->setContentsMargins(0, 0, 0, 0);
         row->addWidget(caption, 0, Qt::AlignTop);
         row->addLayout(group.grid);
         row->addStretch();
         row->addWidget(group.clearButton, 0, Qt::AlignTop);
         row->addWidget(group.expandButton, 0, Qt::AlignTop);
-        column->addWidget(group.widget);
+        column->addWidget(group.checkBoxContainer);
         connect(group.expandButton, &QPushButton::clicked, this, [this, &group] {
             group.isCollapsed = !group.isCollapsed;
             rebuildFilterGroup(group);
@@ -63,35 +64,35 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
         });
     }
     connect(Language::instance(), &Language::textsChanged, this, [this] {
-        filterGroups.last().items = RoomBoard::filterableFlags();
+        filterGroups.last().options = RoomBoard::filterableFlags();
         rebuildFilterGroups();
     });
 }
 
-void RoomFilterPanel::setItems(const QString &category, const QVariantList &rows)
+void RoomFilterPanel::setFilterOptions(const QString &category, const QVariantList &rows)
 {
     for (auto &group : filterGroups)
         if (group.category == category) {
-            group.items = rows;
+            group.options = rows;
             rebuildFilterGroup(group);
         }
 }
 
 void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
 {
-    qDeleteAll(group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly));
-    group.widget->setHidden(group.items.isEmpty());
+    qDeleteAll(group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly));
+    group.checkBoxContainer->setHidden(group.options.isEmpty());
     QList<QCheckBox *> boxes;
     int widestBoxWidth = 1;
-    for (const auto &item : std::as_const(group.items)) {
+    for (const auto &item : std::as_const(group.options)) {
         const auto code = value(item, "code").toString(), name = localizedValue(item, "descript|descriptEn").toString();
-        auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.widget);
+        auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.checkBoxContainer);
         box->setChecked(boardFilter.isSelected(group.category, code));
         connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
             // Rooms can have several marks, but only one can be searched for.
             if (group.category == Filter::Status) {
                 boardFilter.clearSelection(group.category);
-                for (auto *other : group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
+                for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
                     other->setChecked(on && other == box);
             }
             boardFilter.setSelected(group.category, code, on);
@@ -101,7 +102,7 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
         widestBoxWidth = std::max(widestBoxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
         boxes << box;
     }
-    const int availableWidth = width() - Theme::size(captionWidth + 2 * linkWidth + 40);
+    const int availableWidth = width() - Theme::size(captionWidth + 2 * linkButtonWidth + 40);
     const int boxColumns = std::max(1, availableWidth / widestBoxWidth),
               boxLines = int((boxes.size() + boxColumns - 1) / boxColumns);
     for (int i = 0; i < boxes.size(); ++i) {

@@ -17,7 +17,7 @@ public:
     explicit RoomFilterPanel(RoomBoard::Filter &boardFilter);
 
     // `rows` contain `code`, `descript` and `descriptEn`.
-    void setItems(const QString &category, const QVariantList &rows);
+    void setFilterOptions(const QString &category, const QVariantList &rows);
 
 Q_SIGNALS:
     void filterChanged();
@@ -32,8 +32,8 @@ private:
         QString category;
         const char *caption;
         int collapsedLineCount;
-        QVariantList items{};
-        QWidget *widget = nullptr;
+        QVariantList options{};
+        QWidget *checkBoxContainer = nullptr;
         QGridLayout *grid = nullptr;
         QPushButton *expandButton = nullptr, *clearButton = nullptr;
         bool isCollapsed = true;

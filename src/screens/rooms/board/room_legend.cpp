@@ -34,7 +34,7 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
     QHash<QString, QString> flagNames{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
     for (const auto &row : RoomBoard::filterableFlags())
         flagNames.insert(value(row, "code").toString(), value(row, "descript").toString());
-    for (const auto &flag : RoomBoard::roomFlags())
+    for (const auto &flag : RoomBoard::allRoomFlags())
         if (flag.icon)
             addLegendEntry(icon(flag.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), flagNames.value(flag.code));
 }

@@ -18,12 +18,12 @@ RoomRateEditor::RoomRateEditor()
     hide();
     connect(rateInput, &QLineEdit::textEdited, this,
             [this] { pricing.setUserPrice(rateInput->text().isEmpty() ? Money() : rateInput->value()); });
-    connect(&pricing, &Pricing::pricedStayChanged, this, [this] {
+    connect(&pricing, &Pricing::rateFieldsChanged, this, [this] {
         const auto price = stayForRate.masterBase.realRate;
         price.isSet() ? rateInput->setValue(price.toDouble()) : rateInput->clear(); // empty is different from 0
     });
-    connect(&pricing, &Pricing::minimumHoursApplied, this, &RoomRateEditor::minimumHoursApplied);
-    connect(&pricing, &Pricing::selectionRejected, this,
+    connect(&pricing, &Pricing::minimumHoursApplied, this, &RoomRateEditor::minimumHoursRequired);
+    connect(&pricing, &Pricing::rateSelectionRejected, this,
             [this](const QString &text) { showFieldHint(rateInput, Language::text(text)); });
     connect(&pricing, &Pricing::queryFailed, this, [this](const Fault &fault) {
         rateInput->clear();
@@ -45,7 +45,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
         stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
     rateInput->clear();
     clearFieldError(rateInput);
-    pricing.setServerStay(stayForRate);
+    pricing.resetToServerStay(stayForRate);
 }
 
 void RoomRateEditor::clearValues()
@@ -58,10 +58,10 @@ void RoomRateEditor::clearValues()
 
 void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rateInput, "right", readOnly); }
 
-QString RoomRateEditor::hoursError(const StayPeriod &hours) const
+QString RoomRateEditor::bookingHoursError(const StayPeriod &hours) const
 {
-    const auto error = pricing.openingHoursError(hours);
-    return error.isEmpty() ? pricing.durationError(hours) : error;
+    const auto error = pricing.dayUseOpeningHoursError(hours);
+    return error.isEmpty() ? pricing.dayUseDurationError(hours) : error;
 }
 
 void RoomRateEditor::validateRate(const Callback<> &allowed)

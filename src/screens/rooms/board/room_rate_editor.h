@@ -25,13 +25,13 @@ public:
     Money enteredRate() const { return stayForRate.masterBase.realRate; }
     bool isRateEdited() const { return stayForRate.masterBase.realRate != stayForRate.masterBase.negoRate; }
     // Returns an error text if rooms of this type can't be booked for these hours.
-    QString hoursError(const StayPeriod &hours) const;
+    QString bookingHoursError(const StayPeriod &hours) const;
     // Calls `allowed` if the rate is known and the user may offer it.
     void validateRate(const Callback<> &allowed);
 
 Q_SIGNALS:
     // Emitted if the rate requires a minimum number of hours.
-    void minimumHoursApplied(double hours);
+    void minimumHoursRequired(double hours);
 
 private:
     FMasterDto stayForRate;

@@ -21,7 +21,7 @@ public:
         setPlaceholder(roomNumbersInput, "board_press_rooms");
         setDefaultButton(ok);
     }
-    virtual void confirmSelection() = 0;
+    virtual void submitSelection() = 0;
     // Called when the user presses Enter on the room board.
     void clickOk() { ok->click(); }
 
@@ -38,7 +38,7 @@ protected:
     QLabel *const caption = new QLabel;
     QLineEdit *const roomNumbersInput = new QLineEdit;
     QPushButton *const ok = pushButton("okLabel", this, [this] {
-        FieldTable::submit(this, {this, [this] { confirmSelection(); }});
+        FieldTable::submit(this, {this, [this] { submitSelection(); }});
     });
     QPushButton *const cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
 };

@@ -24,20 +24,20 @@
 namespace {
 
 // A room is out of use for at least one night.
-QString validateEndDate(const QVariant &end, const FieldTable &fields)
+QString endDateError(const QVariant &end, const FieldTable &fields)
 {
     return end.isNull() ? "end_date_not_null" : end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
 }
 
 } // namespace
 
-RoomStateChangePanel::RoomStateChangePanel(const FindRoom &findRoom)
-    : findRoom(findRoom)
+RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
+    : findRoomNumber(findRoom)
     , reasonInput(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestCallback &answer) {
               if (currentChange->requiredInput == RoomStateChange::Reason) {
-                  const QString departmentCondition = responsibleDepartment->selectedIndex() == 0
+                  const QString departmentCondition = responsibleDepartmentButtons->selectedIndex() == 0
                                                           ? " and (belong_dept = 'F' or belong_dept = 'G') "
                                                           : " and belong_dept = 'H'";
                   return FCommonFacadeService::listBySql(
@@ -55,12 +55,12 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoom &findRoom)
                       rows << QVariant::fromValue(row);
               answer(rows);
           }))
-    , responsibleDepartment(new ButtonBar({"board_by_desk", "board_by_housekeeping"}))
+    , responsibleDepartmentButtons(new ButtonBar({"board_by_desk", "board_by_housekeeping"}))
     , housekeeperRow(new QWidget)
     , periodRow(new QWidget)
     , reasonRow(new QWidget)
 {
-    auto *housekeeperInput = new SuggestDataInput(SuggestUserList, listHousekeepers);
+    auto *housekeeperInput = new SuggestDataInput(SuggestUserList, fetchHousekeepers);
     auto *newCleanlinessButtons = new ButtonBar({"dirty_house", "clean_house"});
     auto *firstDayField = new DateField, *endDayField = new DateField;
     auto *remarkInput = new QLineEdit;
@@ -94,11 +94,11 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoom &findRoom)
                          },
                      .isShown = requiresPeriod}},
          {"end", nullptr, endDayField,
-          FieldRules{.check = validateEndDate,
+          FieldRules{.check = endDateError,
                      .rangeBegin = {"begin", "begin_date_no_q_end_date"},
                      .onEdited = [this] { isEndDateEdited = true; },
                      .isShown = requiresPeriod}},
-         {"department", nullptr, responsibleDepartment,
+         {"department", nullptr, responsibleDepartmentButtons,
           FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateChange::Reason); }}},
          {"reason", nullptr, reasonInput,
           FieldRules{
@@ -106,8 +106,8 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoom &findRoom)
          {"remark", nullptr, remarkInput, FieldRules{.isShown = requiresReason}}});
     Row{noMargin, "board_housekeeper", {housekeeperInput, 1}}.attachTo(housekeeperRow);
     Row{noMargin, "board_out_from", firstDayField, "board_out_until", endDayField}.attachTo(periodRow);
-    Row{noMargin, responsibleDepartment, "board_reason", {reasonInput, 1}, "board_remark", {remarkInput, 1}}.attachTo(
-        reasonRow);
+    Row{noMargin, responsibleDepartmentButtons, "board_reason", {reasonInput, 1}, "board_remark", {remarkInput, 1}}
+        .attachTo(reasonRow);
     Column{Row{noMargin, caption, {roomNumbersInput, 1}, {housekeeperRow, 1}, newCleanlinessButtons, ok, cancel},
            Row{noMargin, periodRow, {reasonRow, 1}}}
         .attachTo(this);
@@ -117,9 +117,9 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoom &findRoom)
     connect(remarkInput, &QLineEdit::returnPressed, ok,
             &QPushButton::click); // otherwise, Enter would have no next field
     connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersEdited(enteredRoomNumbers()); });
-    connect(responsibleDepartment, &ButtonBar::changed, reasonInput, [this] {
+    connect(responsibleDepartmentButtons, &ButtonBar::changed, reasonInput, [this] {
         reasonInput->setText({});
-        reasonInput->invalidateSuggestDatas();
+        reasonInput->invalidateSuggestedRecords();
     });
 }
 
@@ -131,7 +131,7 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
         for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
             auto count = words.size();
             QString room;
-            while ((room = findRoom(words.first(count).join(u' '))).isEmpty() && count > 1)
+            while ((room = findRoomNumber(words.first(count).join(u' '))).isEmpty() && count > 1)
                 --count;
             numbers << (room.isEmpty() ? words.first() : room);
             words.remove(0, count);
@@ -143,9 +143,9 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
 void RoomStateChangePanel::openForChange(const RoomStateChange &newChange)
 {
     currentChange = &newChange;
-    ::setText(caption, currentChange->selectionTextKey);
+    ::setText(caption, currentChange->selectedRoomsTextKey);
     for (auto *input : findChildren<SuggestDataInput *>())
-        input->invalidateSuggestDatas();
+        input->invalidateSuggestedRecords();
     const auto today = DateUtils::serverTime().date();
     for (auto *day : findChildren<DateField *>())
         day->selectableRange = {today, today.addYears(1)};
@@ -160,7 +160,7 @@ void RoomStateChangePanel::openForChange(const RoomStateChange &newChange)
     show();
 }
 
-void RoomStateChangePanel::confirmSelection()
+void RoomStateChangePanel::submitSelection()
 {
     FieldTable::submit({fields}, {this, [this] {
                                       Q_EMIT confirmed(enteredRoomNumbers(),

@@ -15,12 +15,12 @@ class RoomStateChangePanel : public RoomSelectionPanel
 
 public:
     // Returns the number of the room that the user means by the entered text, or an empty text if no room matches.
-    using FindRoom = std::function<QString(const QString &typed)>;
-    explicit RoomStateChangePanel(const FindRoom &findRoom);
+    using FindRoomNumber = std::function<QString(const QString &typed)>;
+    explicit RoomStateChangePanel(const FindRoomNumber &findRoom);
 
     void openForChange(const RoomStateChange &newChange);
     using RoomSelectionPanel::setRoomNumbersText;
-    void confirmSelection() override;
+    void submitSelection() override;
 
 Q_SIGNALS:
     void roomNumbersEdited(const QStringList &rooms);
@@ -29,11 +29,11 @@ Q_SIGNALS:
 private:
     QStringList enteredRoomNumbers() const;
 
-    const FindRoom findRoom;
+    const FindRoomNumber findRoomNumber;
     const RoomStateChange *currentChange = nullptr;
     bool isEndDateEdited = false;
     SuggestDataInput *reasonInput;
-    ButtonBar *responsibleDepartment;
+    ButtonBar *responsibleDepartmentButtons;
     FieldTable *fields;
     QWidget *housekeeperRow, *periodRow, *reasonRow;
 };

@@ -108,19 +108,19 @@ RoomStatusView::RoomStatusView()
             roomBoard->setItemFilter(itemFilter);
         }
     });
-    connect(overviewButton, &QPushButton::toggled, roomBoard, &ChartContainer::setOverview);
+    connect(overviewButton, &QPushButton::toggled, roomBoard, &ChartContainer::setOverviewMode);
     // Hides the displayed room details, because these buttons move the tiles.
     for (auto *view : {overviewButton, btnFilter})
         connect(view, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
     connect(legendButton, &QPushButton::clicked, this, [this, legendButton] {
-        (new SubListRoomHelp(boardStyle.value_or(RoomStaClass())))->open(legendButton, true);
+        (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->open(legendButton, true);
     });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideRoomToolTip();
         roomBoard->setItemFilter(itemFilter);
     });
-    connect(quickCheckInContainer, &QuickBookingPanel::checkedIn, this, &RoomStatusView::openCheckedInStays);
-    connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, roomBoard,
+    connect(quickCheckInContainer, &QuickBookingPanel::guestsCheckedIn, this, &RoomStatusView::openCheckedInStays);
+    connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoard,
             [this] { roomBoard->setFocus(); });
     connect(stateChangePanel, &RoomStateChangePanel::confirmed, this, &RoomStatusView::sendStateChange);
     // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
@@ -135,7 +135,7 @@ RoomStatusView::RoomStatusView()
     connect(roomBoard, &ChartContainer::roomPressed, this, &RoomStatusView::handleRoomPress);
     connect(roomBoard, &ChartContainer::roomActivated, this, &RoomStatusView::openStayOrCheckIn);
     connect(roomBoard, &ChartContainer::scrolled, this, &RoomStatusView::hideRoomToolTip);
-    connect(roomBoard, &ChartContainer::countsChanged, this, &RoomStatusView::showRoomCounts);
+    connect(roomBoard, &ChartContainer::roomCountsChanged, this, &RoomStatusView::showRoomCounts);
     toolTipDelayTimer.setSingleShot(true);
     connect(&toolTipDelayTimer, &QTimer::timeout, this, [this] { showRoomToolTip(toolTipRoomNumber); });
     connect(roomBoard, &ChartContainer::roomHovered, this, [this](const QString &rmno) {
@@ -149,7 +149,7 @@ RoomStatusView::RoomStatusView()
     connect(roomToolTip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
     connect(roomToolTip, &RoomToolTip::checkInRequested, this, &RoomStatusView::openCheckIn);
     connect(roomToolTip, &RoomToolTip::reservationRequested, this, &RoomStatusView::openNewReservation);
-    followLanguage(this, [this] { showRoomCounts(roomCountByState, totalRooms); });
+    callOnLanguageChange(this, [this] { showRoomCounts(roomCountByState, totalRooms); });
 }
 
 void RoomStatusView::createActionButtons()
@@ -219,7 +219,7 @@ void RoomStatusView::closed()
 
 void RoomStatusView::refresh()
 {
-    if (boardStyle)
+    if (tileStyle)
         loadRooms(false);
     else
         loadTileStyle();
@@ -237,7 +237,7 @@ void RoomStatusView::loadFilterLists()
             continue;
         FCommonFacadeService::listBySyslistMeta(
             {}, list, {}, {contextWhileOpen(), [this, category = QString(category)](const QVariantList &rows) {
-                               filterPanel->setItems(category, rows);
+                               filterPanel->setFilterOptions(category, rows);
                                if (category != QLatin1String(Filter::Floor))
                                    return;
                                QHash<QString, QString> floorNames;
@@ -253,12 +253,12 @@ void RoomStatusView::loadTileStyle()
 {
     FRoomFacadeService::findRoomStaClass(
         {}, {contextWhileOpen(), [this](const std::optional<RoomStaClass> &found) {
-                 boardStyle = found;
-                 if (!boardStyle)
+                 tileStyle = found;
+                 if (!tileStyle)
                      return void(TheAlert::show(Language::text("no_query_house_sta_style"), {}));
-                 RoomBoard::clampTileSizes(*boardStyle);
-                 StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*boardStyle);
-                 roomBoard->setTileStyle(*boardStyle);
+                 RoomBoard::clampTileSizes(*tileStyle);
+                 StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
+                 roomBoard->setTileStyle(*tileStyle);
                  loadRooms(false);
              }});
 }
@@ -267,18 +267,18 @@ void RoomStatusView::loadTileStyle()
 // screen. The selection and the scroll position are kept.
 void RoomStatusView::loadRooms(bool quietly)
 {
-    if (!boardStyle)
+    if (!tileStyle)
         return;
     roomPollingTask.reset();
     RoomStaQueryDto query;
-    query.orderByColumn = boardStyle->orderByColumn;
-    query.orderBySql = boardStyle->orderBySql;
+    query.orderByColumn = tileStyle->orderByColumn;
+    query.orderBySql = tileStyle->orderBySql;
     std::optional<IgnoreFailuresScope> backgroundCallScope;
     if (quietly)
         backgroundCallScope.emplace();
     FRoomFacadeService::findRealTimeRoomSta(
-        "1", lastUpdateTime, activeSearchText, query, boardStyle->isColumn, {},
-        {contextWhileOpen(), latestRooms([this](const std::optional<RealTimeRoomStaPag> &page) {
+        "1", lastUpdateTime, activeSearchText, query, tileStyle->isColumn, {},
+        {contextWhileOpen(), latestRoomsRequest([this](const std::optional<RealTimeRoomStaPag> &page) {
              if (!page)
                  return; // no changes since the last update
              lastUpdateTime = page->updateTime;
@@ -315,7 +315,7 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
                                        QString::number(roomCountByState.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(
-            colourSwatch(ChartContainer::stateColour(boardStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
+            createColourIcon(ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
@@ -346,7 +346,7 @@ void RoomStatusView::startRoomSelection()
 }
 
 bool RoomStatusView::isSelectingRooms() const { return currentStateChange || !quickCheckInContainer->isHidden(); }
-bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->isCheckInOpen(); }
+bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->isCheckInFormVisible(); }
 
 void RoomStatusView::endRoomSelection()
 {
@@ -413,7 +413,7 @@ void RoomStatusView::showRoomToolTip(const QString &rmno)
     toolTipRoomNumber = rmno;
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {contextWhileOpen(), latestTip([this, rmno](const RoomToopTip &answer) {
+        rmno, {}, {contextWhileOpen(), latestToolTipRequest([this, rmno](const RoomToopTip &answer) {
                        const auto *room = roomBoard->findRoom(rmno);
                        const auto tileArea = roomBoard->tileRect(rmno);
                        if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
@@ -427,7 +427,7 @@ void RoomStatusView::showRoomToolTip(const QString &rmno)
 void RoomStatusView::hideRoomToolTip()
 {
     toolTipDelayTimer.stop();
-    latestTip.discardPending();
+    latestToolTipRequest.discardPending();
     toolTipRoomNumber.clear();
     roomToolTip->hide();
 }
@@ -466,7 +466,7 @@ void RoomStatusView::openCheckIn(const QString &rmno)
         auto stay = DataUtil::generateInitFMasterDto();
         stay.masterBase.rmno = rmno;
         stay.masterBase.rmtype = rmtype;
-        Views::openClient(Views::preferredScreen(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
+        Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
     };
     hideRoomToolTip();
     FRoomFacadeService::openRoomByRoomNo(rmno, {}, {contextWhileOpen(), openStayOrWalkIn});
@@ -490,5 +490,5 @@ void RoomStatusView::openNewReservation(const QString &rmno)
     MivoUtil::resetDefaultReserveValues(reservation);
     reservation.masterBase.sta = StaySta::RESERVED;
     reservation.value = QVariantMap{{"rmtypeMap", QVariantMap{{room->rmtype, rmno}}}, {"days", 1}};
-    Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
+    Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }

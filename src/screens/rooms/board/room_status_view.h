@@ -68,7 +68,7 @@ private:
     RoomToolTip *roomToolTip;
 
     RoomBoard::Filter itemFilter;
-    std::optional<RoomStaClass> boardStyle;
+    std::optional<RoomStaClass> tileStyle;
     const RoomStateChange *currentStateChange = nullptr;
     QString activeSearchText; // limits the displayed rooms until the next search
     Num lastUpdateTime = 0;
@@ -77,5 +77,5 @@ private:
     QString toolTipRoomNumber;
     QTimer toolTipDelayTimer;
     PeriodicTask roomPollingTask;
-    StaleReplyFilter latestRooms, latestTip;
+    StaleReplyFilter latestRoomsRequest, latestToolTipRequest;
 };

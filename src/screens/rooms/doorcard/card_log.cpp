@@ -49,10 +49,10 @@ ListSummary createCardCountSummary(const char *caption, bool countsMade, bool co
             }};
 }
 
-ListView *createLogList(const QString &stay)
+ListView *createDoorCardLogList(const QString &stay)
 {
     auto *dayField = new DateField;
-    dayField->followBizDate();
+    dayField->syncWithBusinessDate();
     const auto fetchEntries = [stay](const ListQuery &query, const ListCallback &show) {
         DoorcardLog example;
         example.bizDate = query.fields.value("bizDate").toDateTime();
@@ -84,7 +84,7 @@ ListView *createLogList(const QString &stay)
                                     {"guest_name", new QLineEdit, "guestName"},
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
-                         .countText = "list_counted",
+                         .rowCountText = "list_counted",
                          .summaries = {createCardCountSummary("door_card_made", true, false),
                                        createCardCountSummary("door_card_log_back", false, true),
                                        createCardCountSummary("door_card_log_net", true, true)}});
@@ -103,7 +103,7 @@ QPushButton *createClearSearchButton(ListView *list)
 } // namespace
 
 DoorcardLogWnd::DoorcardLogWnd()
-    : list(createLogList({}))
+    : list(createDoorCardLogList({}))
 {
     setRefreshEnable(true);
     auto *closeButton = pushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
@@ -116,7 +116,7 @@ void DoorcardLogWnd::refresh() { list->reload(); }
 
 DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
     : AbstractWnd(stay.isEmpty() ? "door_card_log_all" : "door_card_log_stay")
-    , list(createLogList(stay))
+    , list(createDoorCardLogList(stay))
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
     quitBtn = list->grid;

@@ -32,7 +32,7 @@ bool isForReservation(const DoorCardScope &stay) { return stay.kind == DoorCardS
 bool isForMultipleStays(const DoorCardScope &stay) { return stay.kind == DoorCardScope::MultipleStays; }
 
 // A new card invalidates the existing cards of the room. If the room has cards already, the next one is made as a copy.
-void loadAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, bool usesDirectEncoder,
+void markAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, bool usesDirectEncoder,
                               const CardsCallback &loaded)
 {
     const CardsCallback markCopiesAndReturn{UserManager::sessionContext(),
@@ -60,15 +60,15 @@ void loadRoomCard(const DoorCardScope &stay, const CardsCallback &loaded)
                                                 card.rsvId = stay.groupId;
                                                 card.adult = stay.adult;
                                                 card.num = cardCount.orZero();
-                                                loadAsCopyIfRoomHasCards(stay, card, false, loaded);
+                                                markAsCopyIfRoomHasCards(stay, card, false, loaded);
                                             }});
 }
 
-void loadDirectEncoderCard(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchCardForDirectEncoder(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     getMasterMakeCardDto(stay.id.toString(),
                          {UserManager::sessionContext(), [=](const std::optional<DoorcardMakeDto> &card) {
-                              card ? loadAsCopyIfRoomHasCards(stay, *card, true, loaded) : loaded({});
+                              card ? markAsCopyIfRoomHasCards(stay, *card, true, loaded) : loaded({});
                           }});
 }
 
@@ -84,12 +84,12 @@ void loadCardsPerGuest(const DoorCardScope &stay, const CardsCallback &loaded)
 
 } // namespace
 
-QList<CardSource> cardSources(bool usesDirectEncoder)
+QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
 {
-    QList<CardSource> sources;
+    QList<DoorCardTab> sources;
     if (usesDirectEncoder)
         sources = {
-            {"door_card_this_room", isForSingleStay, loadDirectEncoderCard},
+            {"door_card_this_room", isForSingleStay, fetchCardForDirectEncoder},
             {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);
@@ -120,7 +120,7 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
             {"door_card_people", isForSingleStay, loadCardsPerGuest, true, true},
         };
     return sources +
-           QList<CardSource>{
+           QList<DoorCardTab>{
                {.caption = "door_card_reserved",
                 .isAvailable = isForReservation,
                 .fetchCards =
@@ -128,19 +128,19 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
                         usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
                                           : rsvDoorcardRead(stay.id.toString(), loaded);
                     },
-                .confirmsEachCard = true,
-                .isForStay = false},
+                .promptsForEachCard = true,
+                .isGuestCheckedIn = false},
                {.caption = "door_card_arrived",
                 .isAvailable = isForReservation,
                 .fetchCards =
                     [](const DoorCardScope &stay, const CardsCallback &loaded) {
                         getResrvMakeCardDto({}, stay.id.toString(), "I", loaded);
                     },
-                .confirmsEachCard = true},
+                .promptsForEachCard = true},
                {.caption = "door_card_chosen",
                 .isAvailable = isForMultipleStays,
                 .fetchCards = [](const DoorCardScope &stay,
                                  const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
-                .confirmsEachCard = true},
+                .promptsForEachCard = true},
            };
 }

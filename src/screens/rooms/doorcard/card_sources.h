@@ -22,13 +22,13 @@ struct DoorCardScope
 };
 
 // A tab of the door card window, such as the room itself or its linked rooms. `fetchCards` fetches the rows of the tab.
-struct CardSource
+struct DoorCardTab
 {
     const char *caption;
     std::function<bool(const DoorCardScope &stay)> isAvailable;
     std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCards;
-    bool confirmsEachCard = false;
+    bool promptsForEachCard = false;
     bool makesOneCardPerPerson = false;
-    bool isForStay = true;
+    bool isGuestCheckedIn = true;
 };
-QList<CardSource> cardSources(bool usesDirectEncoder);
+QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder);

@@ -7,8 +7,8 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/options.h"
-#include "screens/rooms/doorcard/card_guest_picker.h"
 #include "screens/rooms/doorcard/card_log.h"
+#include "screens/rooms/doorcard/door_card_guest_picker.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
@@ -27,7 +27,7 @@ namespace {
 const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 
 // Creates a column for the begin or, with `isEnd`, the end of a card's validity. The end can't be after the departure.
-GridColumn createDateTimeColumn(const char *field, const char *title, bool isEnd = false)
+GridColumn createValidityColumn(const char *field, const char *title, bool isEnd = false)
 {
     GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
     column.editor = [isEnd](QWidget *parent, const QVariant &row) {
@@ -47,7 +47,7 @@ GridColumn createNightsColumn()
             }};
 }
 
-GridColumn createGuestCountColumn(int limit)
+GridColumn createCardCountColumn(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.editor = [limit](QWidget *parent, const QVariant &) {
@@ -76,7 +76,7 @@ void showEncoderState(QLabel *encoderStateLabel, DoorCardManager *manager)
 
 using CardCallback = std::function<void(const DoorcardMakeDto &card)>;
 
-auto createTimesValidator(const char *error, const CardCallback &applyTimes)
+auto createValidityFormHandler(const char *error, const CardCallback &applyTimes)
 {
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
@@ -88,7 +88,7 @@ auto createTimesValidator(const char *error, const CardCallback &applyTimes)
     };
 }
 
-QPushButton *createHourButton(const char *caption, DateTimeField *field, int hours)
+QPushButton *createAddHoursButton(const char *caption, DateTimeField *field, int hours)
 {
     auto *button =
         pushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
@@ -98,20 +98,21 @@ QPushButton *createHourButton(const char *caption, DateTimeField *field, int hou
 
 QString encoderDescription(const DoorCardManager *manager)
 {
-    return manager->encoder.directAddress
+    return manager->encoder.directConnectionAddress
                ? LanguageUtil::getMessage(Language::text("door_card_encoder"), manager->encoderName,
-                                          manager->encoder.directAddress->host)
+                                          manager->encoder.directConnectionAddress->host)
                : QString();
 }
 
 } // namespace
 
-void connectDoorCardPrompts()
+void installDoorCardPromptHandler()
 {
     DoorCardManager::promptUser = [](const DoorCardManager::Prompt &question,
                                      const DoorCardManager::AnswerHandler &handleAnswer) {
-        const std::pair<TheAlert::Button, QString> buttonLabels[] = {
-            {TheAlert::YES, question.yes}, {TheAlert::NO, question.no}, {TheAlert::CANCEL, question.cancel}};
+        const std::pair<TheAlert::Button, QString> buttonLabels[] = {{TheAlert::YES, question.yesLabel},
+                                                                     {TheAlert::NO, question.noLabel},
+                                                                     {TheAlert::CANCEL, question.cancelLabel}};
         TheAlert::Buttons buttons;
         for (const auto &[button, label] : buttonLabels)
             if (!label.isEmpty())
@@ -124,14 +125,14 @@ void connectDoorCardPrompts()
                                                                                              : DoorCardManager::Cancel);
                         }},
                        {.defaultButtonFlag = buttons ? TheAlert::YES : TheAlert::OK,
-                        .cancelLabel = question.cancel,
-                        .yesLabel = question.yes,
-                        .noLabel = question.no});
+                        .cancelLabel = question.cancelLabel,
+                        .yesLabel = question.yesLabel,
+                        .noLabel = question.noLabel});
     };
     DoorCardManager::chooseGuest = [](const QList<DoorcardReadMasterDto> &guests, const auto &handleGuest) {
         auto *wnd =
-            new CardGuestPicker(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno), {},
-                                {{"okLabel", handleGuest}});
+            new DoorCardGuestPicker(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
+                                    {}, {{"okLabel", handleGuest}});
         wnd->open();
         wnd->show(toVariantRows(guests));
     };
@@ -167,7 +168,7 @@ void DoorCardMake::openForStays(const QList<Num> &stays)
 DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce)
     : AbstractWnd("door_card_make")
     , cardScope(cardScope)
-    , manager(DoorCardManager::instance())
+    , cardManager(DoorCardManager::instance())
     , makesCardAtOnce(makesRoomCardAtOnce)
     , tabs(new ButtonBar)
     , cardGrid(new Grid)
@@ -190,16 +191,16 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
          .keys = 'R',
          .call =
              [this](const CardActionContext &, const CompletionHandler &) {
-                 if (!manager->isBusy())
-                     manager->readCard(
-                         {contextWhileOpen(), [this](const DoorCardHolder &owner) { showCardOwner(owner, this); }});
+                 if (!cardManager->isBusy())
+                     cardManager->readCard(
+                         {contextWhileOpen(), [this](const DoorCardHolder &owner) { showDoorCardOwner(owner, this); }});
              }},
         {.caption = "door_card_cancel",
          .keys = 'X',
          .call =
              [this](const CardActionContext &context, const CompletionHandler &) {
-                 if (!manager->isBusy())
-                     manager->cancelCard(context.card);
+                 if (!cardManager->isBusy())
+                     cardManager->cancelCard(context.card);
              }},
         {.caption = "door_card_lost",
          .keys = 'L',
@@ -214,7 +215,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
                                                        context.card ? context.card->name : QString()};
              },
          .call = [this](const CardActionContext &context,
-                        const CompletionHandler &) { manager->cancelLostCard(context.card); }},
+                        const CompletionHandler &) { cardManager->cancelLostCard(context.card); }},
         {.caption = "temporary_write_card",
          .keys = 'T',
          .isShown = [](const CardActionContext &context) { return context.rules.allowsTemporaryCards; },
@@ -222,45 +223,46 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
         {.caption = "door_card_log", .call = [this](const CardActionContext &, const CompletionHandler &) {
              (new DoorcardLogDiolog(this->cardScope.id.toString()))->open();
          }}};
-    actions = new Actions<CardActionContext>(this, table, [this] {
-        return CardActionContext{manager->rules, selectedCard()};
+    cardActions = new Actions<CardActionContext>(this, table, [this] {
+        return CardActionContext{cardManager->rules, selectedCard()};
     });
     connect(lateDepartureButton, &QPushButton::clicked, this, [this] {
-        updateShownCards(
-            [this](DoorcardMakeDto &row) { row.dep = dateTimeAt(row.dep.date(), manager->rules.lateDepartureTime); });
+        updateShownCards([this](DoorcardMakeDto &row) {
+            row.dep = dateTimeAt(row.dep.date(), cardManager->rules.lateDepartureTime);
+        });
     });
-    cardGrid->setIdentity("uid");
+    cardGrid->setRowIdentity("uid");
     cardGrid->setMinimumWidth(Theme::size(860));
     cardGrid->setFixedHeight(Theme::size(210));
-    connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showCardsOfSource);
+    connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showCardsOfTab);
     connect(cardGrid, &Grid::edited, this, &DoorCardMake::keepOneNewCardPerRoom, Qt::QueuedConnection);
-    showEncoderState(encoderStateLabel, manager);
+    showEncoderState(encoderStateLabel, cardManager);
     Column{Row{noMargin, tabs, stretch, cardCountsLabel}, cardGrid,
            Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
                pushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
            Row{noMargin,
                markDoorCard,
-               {new ActionBar(actions), 1},
+               {new ActionBar(cardActions), 1},
                pushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
 
 void DoorCardMake::opened()
 {
-    manager->loadSettingsAndFindEncoder({this, [this] { showCardSourceTabs(); }}, {this, [this] { close(false); }});
+    cardManager->loadSettingsAndFindEncoder({this, [this] { showAvailableTabs(); }}, {this, [this] { close(false); }});
 }
 
-void DoorCardMake::showCardSourceTabs()
+void DoorCardMake::showAvailableTabs()
 {
-    const auto &rules = manager->rules;
+    const auto &rules = cardManager->rules;
     QStringList captions;
-    for (const auto &source : cardSources(rules.usesDirectEncoder))
+    for (const auto &source : createDoorCardTabs(rules.usesDirectEncoder))
         if (source.isAvailable(cardScope)) {
             pages.append({source});
             captions.append(source.caption);
         }
     tabs->setTexts(captions);
-    actions->refresh();
+    cardActions->refresh();
     lateDepartureButton->setVisible(rules.usesDirectEncoder);
     lateDepartureButton->setText(
         LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
@@ -277,21 +279,21 @@ void DoorCardMake::showCardSourceTabs()
             ? LanguageUtil::getMessage(Language::text("remark_text1"), earlyArrivalText, minutesAfter)
             : LanguageUtil::getMessage(Language::text("remark_text2"), minutesAfter));
     if (rules.usesDirectEncoder)
-        timeLimitsLabel->setText(encoderDescription(manager) + "  " + timeLimitsLabel->text());
+        timeLimitsLabel->setText(encoderDescription(cardManager) + "  " + timeLimitsLabel->text());
 
     const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu");
     const auto initialTab = preselectsSharers && !rules.usesDirectEncoder ? captions.indexOf("door_card_sharers") : 0;
     tabs->setSelectedIndex(int(qMax(0, initialTab)));
-    showCardsOfSource(int(qMax(0, initialTab)));
-    connect(manager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::addToCardCount);
-    connect(manager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setCardCount);
-    connect(manager, &DoorCardManager::cardLost, this, &DoorCardMake::selectReplacementCard);
-    connect(manager, &DoorCardManager::guestMoved, this, &DoorCardMake::reloadAllPages);
-    connect(manager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
+    showCardsOfTab(int(qMax(0, initialTab)));
+    connect(cardManager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
+    connect(cardManager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setGuestCardCount);
+    connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::selectRowForReplacementCard);
+    connect(cardManager, &DoorCardManager::guestMoved, this, &DoorCardMake::reloadAllPages);
+    connect(cardManager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
         for (const auto &row : cardsInGrid())
             if (row.rmno == rmno)
                 DoorcardFacadeService::sumDoorcardByaccnt(
-                    row.id, rmno, {this, [this, id = row.id](Num made) { setCardCount(id, made); }});
+                    row.id, rmno, {this, [this, id = row.id](Num made) { setGuestCardCount(id, made); }});
     });
 }
 
@@ -309,23 +311,23 @@ void DoorCardMake::showCardsOfCurrentPage()
         cardCountsLabel->setText(Language::text("list_nothing_found"));
 }
 
-void DoorCardMake::showCardsOfSource(int index)
+void DoorCardMake::showCardsOfTab(int index)
 {
     if (index != currentPage)
         storePageEdits();
     currentPage = index;
     const auto &source = pages[currentPage];
-    invertChoice->setVisible(source.confirmsEachCard);
+    invertChoice->setVisible(source.promptsForEachCard);
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
                               {"name", "guest_name", 130},
-                              createDateTimeColumn("arr", "door_card_begin_date"),
+                              createValidityColumn("arr", "door_card_begin_date"),
                               createNightsColumn(),
-                              createDateTimeColumn("dep", "door_card_end_date", true),
+                              createValidityColumn("dep", "door_card_end_date", true),
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
     if (source.makesOneCardPerPerson)
-        columns.append(createGuestCountColumn(manager->rules.maxCardsAfterCheckIn));
+        columns.append(createCardCountColumn(cardManager->rules.maxCardsAfterCheckIn));
     cardGrid->setColumns(columns);
     showCardsOfCurrentPage();
     if (!source.cards)
@@ -336,14 +338,15 @@ void DoorCardMake::showCardsOfSource(int index)
 void DoorCardMake::showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto preparedCards = loaded;
-    setValidityAndCardType(preparedCards, manager->rules, DateUtils::serverTime(), manager->roomsWithLostCard());
-    alignCopiesWithOriginals(preparedCards, manager->rules,
-                             {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
-                                  pages[index].cards = preparedCards;
-                                  showCardsOfCurrentPage();
-                                  if (std::exchange(makesCardAtOnce, false))
-                                      makeSelectedCards(true);
-                              }});
+    setValidityAndCardType(preparedCards, cardManager->rules, DateUtils::serverTime(),
+                           cardManager->roomsWithLostCard());
+    copyBeginFromOriginalCards(preparedCards, cardManager->rules,
+                               {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
+                                    pages[index].cards = preparedCards;
+                                    showCardsOfCurrentPage();
+                                    if (std::exchange(makesCardAtOnce, false))
+                                        makeSelectedCards(true);
+                                }});
 }
 
 QList<DoorcardMakeDto> DoorCardMake::cardsInGrid() const { return cardGrid->rows<DoorcardMakeDto>(); }
@@ -368,11 +371,11 @@ void DoorCardMake::keepOneNewCardPerRoom(int row, const QByteArray &field)
     if (field != "cardType")
         return;
     auto rows = cardsInGrid();
-    ensureOneNewCardPerRoom(rows, row, manager->rules, DateUtils::serverTime());
+    ensureOneNewCardPerRoom(rows, row, cardManager->rules, DateUtils::serverTime());
     setCards(rows);
-    alignCopiesWithOriginals(
-        rows, manager->rules,
-        {this, latestSelectionUpdate([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
+    copyBeginFromOriginalCards(
+        rows, cardManager->rules,
+        {this, latestCopyAlignment([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
 }
 
 void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
@@ -382,7 +385,8 @@ void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &ro
     setCards(rows);
 }
 
-void DoorCardMake::updateAllCards(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change)
+void DoorCardMake::updateCardsOnAllPages(
+    const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change)
 {
     storePageEdits();
     for (auto &page : pages)
@@ -395,9 +399,9 @@ void DoorCardMake::updateAllCards(const std::function<void(const CardSource &sou
 // Updates the guest's number of cards after a card was made or cancelled. Deselects the row after its card was made,
 // unless it is for the only guest, who may want another card. After a new card, all further cards of the room are made
 // as copies.
-void DoorCardMake::addToCardCount(const DoorcardMakeDto &card, int addedCards)
+void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards)
 {
-    updateAllCards([&](const CardSource &source, DoorcardMakeDto &row) {
+    updateCardsOnAllPages([&](const DoorCardTab &source, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
         if (addedCards > 0 && (card.cardType || row.id == card.id))
@@ -405,14 +409,14 @@ void DoorCardMake::addToCardCount(const DoorcardMakeDto &card, int addedCards)
         if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
-        if (addedCards == 0 || (addedCards > 0 && source.confirmsEachCard && !manager->rules.usesDirectEncoder))
+        if (addedCards == 0 || (addedCards > 0 && source.promptsForEachCard && !cardManager->rules.usesDirectEncoder))
             row.selected = false;
     });
 }
 
-void DoorCardMake::setCardCount(Num stayId, Num cardCount)
+void DoorCardMake::setGuestCardCount(Num stayId, Num cardCount)
 {
-    updateAllCards([=](const CardSource &, DoorcardMakeDto &row) {
+    updateCardsOnAllPages([=](const DoorCardTab &, DoorcardMakeDto &row) {
         if (row.id == stayId)
             row.num = cardCount;
     });
@@ -420,7 +424,7 @@ void DoorCardMake::setCardCount(Num stayId, Num cardCount)
 
 // Selects the row for replacing a lost card. The replacement is made as a new card instead of a copy, because only a
 // new card invalidates the lost one.
-void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
+void DoorCardMake::selectRowForReplacementCard(const DoorcardMakeDto &card)
 {
     storePageEdits();
     for (auto &page : pages) {
@@ -434,7 +438,7 @@ void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
         if (replacementRow == cardRows.end())
             continue;
         replacementRow->cardType = true;
-        ensureOneNewCardPerRoom(cardRows, int(replacementRow - cardRows.begin()), manager->rules,
+        ensureOneNewCardPerRoom(cardRows, int(replacementRow - cardRows.begin()), cardManager->rules,
                                 DateUtils::serverTime());
     }
     showCardsOfCurrentPage();
@@ -445,7 +449,7 @@ void DoorCardMake::reloadAllPages()
     const auto reloadCurrentPage = [this] {
         for (auto &page : pages)
             page.cards.reset();
-        showCardsOfSource(currentPage);
+        showCardsOfTab(currentPage);
     };
     if (cardScope.kind == DoorCardScope::MultipleStays)
         return reloadCurrentPage();
@@ -461,19 +465,19 @@ void DoorCardMake::reloadAllPages()
 
 void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
 {
-    if (focusInvalidField(cardGrid)) // the number of cards is invalid
+    if (focusFirstInvalidField(cardGrid)) // the number of cards is invalid
         return;
-    if (manager->isBusy() || pages.isEmpty())
+    if (cardManager->isBusy() || pages.isEmpty())
         return;
     const auto &page = pages[currentPage];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     const DoorCardManager::MakeOptions options{
-        .isGuestCheckedIn = page.isForStay,
-        .confirmsEachCard = page.confirmsEachCard && (!manager->rules.usesDirectEncoder || selectedCount > 1),
+        .isGuestCheckedIn = page.isGuestCheckedIn,
+        .promptsForEachCard = page.promptsForEachCard && (!cardManager->rules.usesDirectEncoder || selectedCount > 1),
         .makesCardForEachGuest = page.makesOneCardPerPerson,
         .increasesCardCount = increasesGuestCardCount,
-        .source = page.isForStay ? "1" : "4"};
+        .source = page.isGuestCheckedIn ? "1" : "4"};
     const auto serverNow = DateUtils::serverTime();
     QStringList expiredCards;
     for (const auto &row : rows)
@@ -481,9 +485,9 @@ void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
             expiredCards << row.rmno + "  " + DateUtils::format(row.dep, minuteFormat);
     expiredCards.removeDuplicates();
     if (expiredCards.isEmpty())
-        return manager->makeCards(rows, options);
+        return cardManager->makeCards(rows, options);
     TheAlert::confirmDefaultNo(TheAlert::questionWithNames(Language::text("door_card_ended"), expiredCards),
-                               {this, [=, this] { manager->makeCards(rows, options); }});
+                               {this, [=, this] { cardManager->makeCards(rows, options); }});
 }
 
 void DoorCardMake::quickdoorcardMake(const QString &rmno)
@@ -522,7 +526,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
                       begin,
                       {.check = required("staff_card_begin_missing"), .onEdited = keepEndAfterBegin}},
                      {"dep", "door_card_end_date", end, {.check = required("staff_card_end_missing")}}},
-                    createTimesValidator("effect_time_error", makeTemporaryCard)))
+                    createValidityFormHandler("effect_time_error", makeTemporaryCard)))
         ->open();
 }
 
@@ -543,10 +547,10 @@ void DoorCardMake::openValidityForm()
     auto *begin = new DateTimeField, *end = new DateTimeField;
     (new FormDialog("door_card_times_once", *card,
                     {{"arr", "door_card_begin_date", begin},
-                     {{}, nullptr, createHourButton("door_card_hour_earlier", begin, -1)},
+                     {{}, nullptr, createAddHoursButton("door_card_hour_earlier", begin, -1)},
                      {"dep", "door_card_end_date", end},
-                     {{}, nullptr, createHourButton("door_card_hour_later", end, 1)}},
-                    createTimesValidator("door_card_times_error", applyTimes)))
+                     {{}, nullptr, createAddHoursButton("door_card_hour_later", end, 1)}},
+                    createValidityFormHandler("door_card_times_error", applyTimes)))
         ->open();
 }
 
@@ -566,20 +570,20 @@ Popup *DoorCardReader::readCard()
 
 void DoorCardReader::readCardOnEncoder()
 {
-    encoderLabel->setText(encoderDescription(manager));
+    encoderLabel->setText(encoderDescription(cardManager));
     encoderLabel->setHidden(encoderLabel->text().isEmpty());
-    manager->readCard({this, [this](const DoorCardHolder &owner) { showCardOwner(owner, this); }});
+    cardManager->readCard({this, [this](const DoorCardHolder &owner) { showDoorCardOwner(owner, this); }});
 }
 
 DoorCardReader::DoorCardReader()
     : AbstractWnd("door_card")
-    , manager(DoorCardManager::instance())
+    , cardManager(DoorCardManager::instance())
     , encoderLabel(new QLabel)
 {
     auto *readB = pushButton("door_card_read", this, readCard);
     auto *cancelB = pushButton("door_card_cancel", this, [this] {
-        if (!manager->isBusy())
-            manager->cancelCard({});
+        if (!cardManager->isBusy())
+            cardManager->cancelCard({});
     });
     bindShortcut(readB, Qt::ALT | Qt::Key_R);
     bindShortcut(cancelB, Qt::ALT | Qt::Key_X);
@@ -590,7 +594,7 @@ DoorCardReader::DoorCardReader()
         (new DoorcardLogDiolog)->open();
     });
     auto *encoderStateLabel = new QLabel;
-    showEncoderState(encoderStateLabel, manager);
+    showEncoderState(encoderStateLabel, cardManager);
     encoderStateLabel->setMinimumWidth(Theme::size(200));
     Column{encoderLabel, encoderStateLabel,
            Row{noMargin, readB, cancelB, logB, stretch, pushButton("close_label", this, [this] { close(false); })}}

@@ -26,18 +26,18 @@ public:
 private:
     DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce);
     void opened() override;
-    void showCardSourceTabs();
-    void showCardsOfSource(int index);
+    void showAvailableTabs();
+    void showCardsOfTab(int index);
     void showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded);
     void storePageEdits();
     void showCardsOfCurrentPage();
     void setCards(const QList<DoorcardMakeDto> &cards);
     void keepOneNewCardPerRoom(int row, const QByteArray &field);
     void updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
-    void updateAllCards(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
-    void addToCardCount(const DoorcardMakeDto &card, int addedCards);
-    void setCardCount(Num stayId, Num cardCount);
-    void selectReplacementCard(const DoorcardMakeDto &card);
+    void updateCardsOnAllPages(const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change);
+    void updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards);
+    void setGuestCardCount(Num stayId, Num cardCount);
+    void selectRowForReplacementCard(const DoorcardMakeDto &card);
     void reloadAllPages();
     void makeSelectedCards(bool increasesGuestCardCount);
     void openValidityForm();
@@ -45,22 +45,22 @@ private:
     QList<DoorcardMakeDto> cardsInGrid() const;
 
     DoorCardScope cardScope;
-    DoorCardManager *const manager;
+    DoorCardManager *const cardManager;
     bool makesCardAtOnce;
     // The cards on one tab. They are loaded only once, so that the user's changes are kept.
-    struct Page : CardSource
+    struct Page : DoorCardTab
     {
         std::optional<QList<DoorcardMakeDto>> cards{};
     };
     QList<Page> pages;
     int currentPage = 0;
-    StaleReplyFilter latestSelectionUpdate;
+    StaleReplyFilter latestCopyAlignment;
 
     ButtonBar *tabs;
     Grid *cardGrid;
     QLabel *timeLimitsLabel, *cardCountsLabel, *encoderStateLabel;
     QPushButton *lateDepartureButton, *invertChoice;
-    ActionList *actions;
+    ActionList *cardActions;
 };
 
 class DoorCardReader : public AbstractWnd
@@ -75,9 +75,9 @@ private:
     DoorCardReader();
     void readCardOnEncoder();
 
-    DoorCardManager *const manager;
+    DoorCardManager *const cardManager;
     QLabel *encoderLabel; // empty unless the encoder is connected directly
 };
 
 // Shows the questions of DoorCardManager as message boxes.
-void connectDoorCardPrompts();
+void installDoorCardPromptHandler();

@@ -21,7 +21,7 @@ struct OutdatedCard
 };
 
 // Returns the cards whose notices are still displayed.
-QList<OutdatedCard> &outdatedCards()
+QList<OutdatedCard> &cardsWithNotices()
 {
     static QList<OutdatedCard> cards;
     cards.removeIf([](const OutdatedCard &card) { return !NoticeBar::hasNotice(card.reason); });
@@ -29,9 +29,9 @@ QList<OutdatedCard> &outdatedCards()
 }
 
 // Replaces the previous notice about the guest's card. Without a reason, only removes it.
-void updateNotice(const OutdatedCard &card)
+void updateCardNotice(const OutdatedCard &card)
 {
-    auto &cards = outdatedCards();
+    auto &cards = cardsWithNotices();
     QStringList changedReasons{card.reason};
     cards.removeIf([&](const OutdatedCard &other) {
         if (other.guestId == card.guestId)
@@ -61,10 +61,10 @@ void updateNotice(const OutdatedCard &card)
 
 // Removes the notices about guests who have no cards any more. All guests are checked, because a cancelled card doesn't
 // always contain its guest.
-void recheckCards()
+void dismissNoticesWithoutCards()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    for (const auto &card : outdatedCards())
+    for (const auto &card : cardsWithNotices())
         sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), [guest = card.guestId](Num cards) {
                                                          if (cards.orZero() < 1)
                                                              OutdatedCards::dismissNotices({guest});
@@ -73,7 +73,7 @@ void recheckCards()
 
 // Updates the notices when a card is written or cancelled. The signals come from the manager, because the door card
 // window may be closed while the encoder is working.
-void watchCardManager()
+void connectCardManagerSignals()
 {
     static QPointer<DoorCardManager> watchedManager;
     auto *cardManager = DoorCardManager::instance();
@@ -82,14 +82,14 @@ void watchCardManager()
     watchedManager = cardManager;
     QObject::connect(cardManager, &DoorCardManager::cardWritten, cardManager,
                      [](const DoorcardMakeDto &card) { OutdatedCards::dismissNotices({card.id}); });
-    QObject::connect(cardManager, &DoorCardManager::cardCountChangedBy, cardManager, recheckCards);
-    QObject::connect(cardManager, &DoorCardManager::cardCountChangedTo, cardManager, recheckCards);
-    QObject::connect(cardManager, &DoorCardManager::roomCardCancelled, cardManager, recheckCards);
+    QObject::connect(cardManager, &DoorCardManager::cardCountChangedBy, cardManager, dismissNoticesWithoutCards);
+    QObject::connect(cardManager, &DoorCardManager::cardCountChangedTo, cardManager, dismissNoticesWithoutCards);
+    QObject::connect(cardManager, &DoorCardManager::roomCardCancelled, cardManager, dismissNoticesWithoutCards);
 }
 
 // Shows a notice if the guest's card expires before the departure `dep`, and otherwise removes it. Asks the server,
 // because the card may have been written again meanwhile.
-void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
+void updateCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
 {
     DoorcardBusiness query;
     query.hotelGroupId = UserManager::getHotelGroupId().toString();
@@ -97,8 +97,8 @@ void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
     query.accnt = card.guestId.toString();
     const auto removeReasonIfValid = [=](const std::optional<DoorcardBusiness> &cardData) {
         const bool isValidUntilDeparture = cardData && cardData->end.isValid() && cardData->end >= dep;
-        updateNotice({card.guestId, card.guestName, card.rmno,
-                      isValidUntilDeparture ? QString() : Language::text("door_card_ends_early")});
+        updateCardNotice({card.guestId, card.guestName, card.rmno,
+                          isValidUntilDeparture ? QString() : Language::text("door_card_ends_early")});
     };
     auto *session = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
@@ -108,16 +108,16 @@ void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
 
 } // namespace
 
-void OutdatedCards::checkCardsAfterChange(const FMasterDto &before, const FMasterDto &current)
+void OutdatedCards::checkCardsAfterStayChange(const FMasterDto &before, const FMasterDto &current)
 {
-    watchCardManager();
+    connectCardManagerSignals();
     auto previousStay = before;
     for (const auto &guest : QList{current} + current.masterLiveList) {
         const auto &base = guest.masterBase;
         const auto *previousGuest = StayDesk::findGuest(previousStay, base.id);
         if (!previousGuest || previousGuest->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
             continue;
-        const auto &noticedCards = outdatedCards();
+        const auto &noticedCards = cardsWithNotices();
         const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
         const bool hasOutdatedNotice = card != noticedCards.end(),
                    hasMoved = base.rmno != previousGuest->masterBase.rmno;
@@ -125,14 +125,14 @@ void OutdatedCards::checkCardsAfterChange(const FMasterDto &before, const FMaste
         if (!hasMoved && (addedSeconds == 0 || (addedSeconds < 0 && !hasOutdatedNotice)))
             continue;
         const auto cardRoom = hasOutdatedNotice ? card->rmno : previousGuest->masterBase.rmno;
-        const auto updateOutdatedReason = [=, guestName = guest.displayName(), id = base.id, rmno = base.rmno,
+        const auto updateOutdatedReason = [=, guestName = guest.roomAndGuestName(), id = base.id, rmno = base.rmno,
                                            dep = base.dep](Num cards) {
             OutdatedCard card{id, guestName, cardRoom};
             if (cards.orZero() > 0 && cardRoom == rmno)
-                return checkCardExpiry(card, dep);
+                return updateCardExpiryNotice(card, dep);
             if (cards.orZero() > 0)
                 card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), cardRoom, rmno);
-            updateNotice(card);
+            updateCardNotice(card);
         };
         const IgnoreFailuresScope backgroundCallScope;
         sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateOutdatedReason});
@@ -142,5 +142,5 @@ void OutdatedCards::checkCardsAfterChange(const FMasterDto &before, const FMaste
 void OutdatedCards::dismissNotices(const QList<Num> &guests)
 {
     for (const auto guest : guests)
-        updateNotice({guest});
+        updateCardNotice({guest});
 }

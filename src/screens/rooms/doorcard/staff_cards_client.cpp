@@ -38,11 +38,11 @@ QList<FormField> createPeriodFields()
 
 DoorcardMakeClient::DoorcardMakeClient()
     : cardForms(new QStackedWidget)
-    , madeCountLabel(new QLabel)
+    , madeCardCountLabel(new QLabel)
     , roomInput(new QLineEdit)
 {
     QStringList captions;
-    for (const auto &card : staffCards)
+    for (const auto &card : staffCardKinds)
         captions.append(card.caption);
     cardTypeButtons = new ButtonBar(captions);
     const auto createTextField = [](const char *field, const char *caption, const char *missing) {
@@ -54,7 +54,7 @@ DoorcardMakeClient::DoorcardMakeClient()
         this, QList<FormField>{{"rmno",
                                 "room_no",
                                 roomInput,
-                                {.check = required("write_roomno"), .onEdited = [this] { findLockOfRoom(); }}},
+                                {.check = required("write_roomno"), .onEdited = [this] { fetchLockOfRoom(); }}},
                                createTextField("buildingName", "staff_card_building", "staff_card_building_missing"),
                                createTextField("floorName", "staff_card_floor", "staff_card_floor_missing"),
                                createTextField("lockNo", "door_lock_no", "staff_card_lock_missing")} +
@@ -71,7 +71,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     for (const auto &[caption, operation] : operations) {
         auto *button = pushButton(caption, this, [this, operation = QString::fromLatin1(operation)] {
             FieldTable::submit({fieldsByCardType[selectedCardType]},
-                               {contextWhileOpen(), [=, this] { startCardOperation(operation); }});
+                               {contextWhileOpen(), [=, this] { validateAndSendToEncoder(operation); }});
         });
         actions->addWidget(button);
         if (!defaultButton()) {
@@ -83,7 +83,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     cardForms->setMaximumWidth(Theme::size(720));
     connect(cardTypeButtons, &ButtonBar::changed, this, &DoorcardMakeClient::selectCardType);
     connect(cardTypeButtons, &ButtonBar::pressed, this, &DoorcardMakeClient::focusCurrentForm);
-    Column{Row{noMargin, cardTypeButtons, stretch, madeCountLabel}, cardForms, actions, stretch}.attachTo(this);
+    Column{Row{noMargin, cardTypeButtons, stretch, madeCardCountLabel}, cardForms, actions, stretch}.attachTo(this);
 }
 
 void DoorcardMakeClient::opened()
@@ -112,23 +112,24 @@ void DoorcardMakeClient::selectCardType(int index)
 {
     selectedCardType = index;
     cardForms->setCurrentIndex(index);
-    madeCountLabel->clear();
+    madeCardCountLabel->clear();
     const auto now = DateUtils::localTime();
     if (selectedCardType == Time)
         showCardPeriod({now, now.addSecs(5 * 60)});
     if (selectedCardType == Manager)
-        findDoorcardConfigByType({}, staffCards[selectedCardType].ruleCode, "F",
-                                 {contextWhileOpen(), latestRules([this](const std::optional<DoorcardConfig> &rules) {
-                                      if (selectedCardType == Manager)
-                                          showCardRules(rules);
-                                  })});
+        findDoorcardConfigByType(
+            {}, staffCardKinds[selectedCardType].settingsCode, "F",
+            {contextWhileOpen(), latestRulesRequest([this](const std::optional<DoorcardConfig> &rules) {
+                 if (selectedCardType == Manager)
+                     updateFieldsFromRules(rules);
+             })});
 }
 
-void DoorcardMakeClient::showCardRules(const std::optional<DoorcardConfig> &rules)
+void DoorcardMakeClient::updateFieldsFromRules(const std::optional<DoorcardConfig> &rules)
 {
     showCardPeriod(managerCardValidity(rules, DateUtils::localTime()));
     if (rules)
-        madeCountLabel->setText(LanguageUtil::getMessage(Language::text("staff_card_made"), rules->makedNum));
+        madeCardCountLabel->setText(LanguageUtil::getMessage(Language::text("staff_card_made"), rules->makedNum));
 }
 
 void DoorcardMakeClient::showCardPeriod(const CardValidity &period)
@@ -138,7 +139,7 @@ void DoorcardMakeClient::showCardPeriod(const CardValidity &period)
 }
 
 // Fetches the lock of the room in the form. Clears the data of the previous lock first.
-void DoorcardMakeClient::findLockOfRoom()
+void DoorcardMakeClient::fetchLockOfRoom()
 {
     auto *lockFields = fieldsByCardType[Setting];
     foundLock.reset();
@@ -146,16 +147,16 @@ void DoorcardMakeClient::findLockOfRoom()
         lockFields->set(field, QString());
     const auto rmno = lockFields->text("rmno");
     if (rmno.isEmpty())
-        return latestLock.discardPending();
-    getDoorcardMapDtoByRmno({}, rmno,
-                            {contextWhileOpen(), latestLock([=, this](const std::optional<DoorcardMapDto> &found) {
-                                 if (!found)
-                                     return showNoLockError();
-                                 foundLock = found;
-                                 lockFields->set("buildingName", found->buildingName);
-                                 lockFields->set("floorName", found->floorName);
-                                 lockFields->set("lockNo", found->lockNo);
-                             })});
+        return latestLockRequest.discardPending();
+    getDoorcardMapDtoByRmno(
+        {}, rmno, {contextWhileOpen(), latestLockRequest([=, this](const std::optional<DoorcardMapDto> &found) {
+                       if (!found)
+                           return showNoLockError();
+                       foundLock = found;
+                       lockFields->set("buildingName", found->buildingName);
+                       lockFields->set("floorName", found->floorName);
+                       lockFields->set("lockNo", found->lockNo);
+                   })});
 }
 
 void DoorcardMakeClient::showNoLockError()
@@ -163,7 +164,7 @@ void DoorcardMakeClient::showNoLockError()
     rejectField(roomInput, LanguageUtil::getMessage(Language::text("door_card_no_lock"), roomInput->text()));
 }
 
-void DoorcardMakeClient::startCardOperation(const QString &operation)
+void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
 {
     auto *cardFields = fieldsByCardType[selectedCardType];
     if (selectedCardType == Setting && !foundLock)
@@ -171,7 +172,7 @@ void DoorcardMakeClient::startCardOperation(const QString &operation)
     if (selectedCardType != Setting && cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime())
         return void(rejectField(cardFields->control("end"), "staff_card_times_error"));
     findDoorcardConfigByType(
-        {}, staffCards[selectedCardType].ruleCode, "F",
+        {}, staffCardKinds[selectedCardType].settingsCode, "F",
         {contextWhileOpen(), [=, this, requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
              if (requestedType != selectedCardType)
                  return;
@@ -181,14 +182,14 @@ void DoorcardMakeClient::startCardOperation(const QString &operation)
                  TheAlert::show(LanguageUtil::getMessage(Language::text("staff_card_limit"), rules->makeNum),
                                 Language::text("write_card_error"));
              else
-                 sendToEncoder(operation, *rules);
+                 sendCardToEncoder(operation, *rules);
          }});
 }
 
-void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardConfig &rules)
+void DoorcardMakeClient::sendCardToEncoder(const QString &operation, const DoorcardConfig &rules)
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
-    const auto card = staffCards[selectedCardType];
+    const auto card = staffCardKinds[selectedCardType];
     DoorCardData encoderJob{.cardType = "1"};
     if (selectedCardType == Setting) {
         encoderJob.rmno = cardFields->text("rmno");
@@ -220,5 +221,5 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
     };
     // The card is counted and logged even if the encoder replies after the screen was closed.
     DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, encoderJob, specialCard),
-                                                     EncoderLink::StaffGateway, handleReply, handleReply);
+                                                     EncoderLink::StaffCardGateway, handleReply, handleReply);
 }

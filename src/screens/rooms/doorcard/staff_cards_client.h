@@ -23,18 +23,18 @@ private:
     void selectCardType(int kind);
     void focusCurrentForm();
     void showCardPeriod(const CardValidity &period);
-    void showCardRules(const std::optional<DoorcardConfig> &rules);
-    void findLockOfRoom();
+    void updateFieldsFromRules(const std::optional<DoorcardConfig> &rules);
+    void fetchLockOfRoom();
     void showNoLockError();
-    void startCardOperation(const QString &operation);
-    void sendToEncoder(const QString &operation, const DoorcardConfig &rules);
+    void validateAndSendToEncoder(const QString &operation);
+    void sendCardToEncoder(const QString &operation, const DoorcardConfig &rules);
 
     int selectedCardType = 0;
-    FieldTable *fieldsByCardType[std::size(staffCards)];
+    FieldTable *fieldsByCardType[std::size(staffCardKinds)];
     ButtonBar *cardTypeButtons;
     QStackedWidget *cardForms;
-    QLabel *madeCountLabel;
+    QLabel *madeCardCountLabel;
     QLineEdit *roomInput;
     std::optional<DoorcardMapDto> foundLock; // of the room in the form
-    StaleReplyFilter latestRules, latestLock;
+    StaleReplyFilter latestRulesRequest, latestLockRequest;
 };

@@ -23,16 +23,16 @@ namespace {
 
 QString missingSelectionError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
 
-const RecordStore<CodeArticle> articleStore{
+const RecordStore<CodeArticle> articleRecordStore{
     .find = [](const CodeArticle &record,
                const auto &current) { CodeArticleFacadeService::findCodeArticleByCode(record.code, {}, current); },
     .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
 
-struct ArticleList : ListScreen<>
+struct StockArticleList : ListScreen<>
 {
-    ArticleList()
+    StockArticleList()
         : ListScreen({.source = "article_list_f",
                       .columns = {{"code", "code", 100},
                                   {"descript|descript_en", "descript", 220},
@@ -42,7 +42,7 @@ struct ArticleList : ListScreen<>
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox},
                                   {"is_group", "article_of_group", 110, GridColumn::CheckBox}},
                       .identity = "code",
-                      .nameFields = "code descript|descript_en",
+                      .rowNameFields = "code descript|descript_en",
                       .search = {{.caption = "article_find", .field = new QLineEdit, .matches = matchesName},
                                  {.caption = "status",
                                   .field = new ChoiceBox({{"", "all"}, {"F", "article_sold"}, {"T", "cm_halt_label"}}),
@@ -65,7 +65,7 @@ struct ArticleList : ListScreen<>
                        .refusalReason = missingSelectionError,
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               articleStore.fetchCurrent(row, [done](const CodeArticle &current) {
+                               articleRecordStore.fetchCurrent(row, [done](const CodeArticle &current) {
                                    openArticleForm("article_modify", current, done);
                                });
                            }},
@@ -80,15 +80,15 @@ struct ArticleList : ListScreen<>
                        .question = "del_true_info",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               articleStore.fetchCurrent(row, [done](const CodeArticle &current) {
+                               articleRecordStore.fetchCurrent(row, [done](const CodeArticle &current) {
                                    CodeArticleFacadeService::deleteCodeArticle(current, done);
                                });
                            }},
-                      quitAction()},
+                      createReturnHomeAction()},
                      "modify_label")
     {
         // Other screens use a local copy of these articles, which the poll updates.
-        connect(actions, &ActionList::done, this, [] { NotificationUtil::getInstance().poll(); });
+        connect(actions, &ActionList::actionFinished, this, [] { NotificationUtil::getInstance().pollServer(); });
     }
 
 private:
@@ -114,31 +114,31 @@ private:
              {"unit", "article_unit", new QLineEdit},
              {"remark", "remark", new QLineEdit},
              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-            articleStore);
+            articleRecordStore);
         dialog->fields->lock("saved", !article.isNew());
         dialog->open(done);
     }
 };
 
-const RecordStore<ArticleReceiptDto> receiptStore{.find =
-                                                      [](const ArticleReceiptDto &record, const auto &current) {
-                                                          ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
-                                                              {}, record.articleReceiptMaster.id, current);
-                                                      },
-                                                  .key = "articleReceiptMaster.id"};
+const RecordStore<ArticleReceiptDto> stockReceiptRecordStore{
+    .find =
+        [](const ArticleReceiptDto &record, const auto &current) {
+            ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, record.articleReceiptMaster.id, current);
+        },
+    .key = "articleReceiptMaster.id"};
 
-struct ReceiptList : ListScreen<>
+struct StockReceiptList : ListScreen<>
 {
-    ReceiptList()
+    StockReceiptList()
         : ListScreen({.source = "list_article_receipt_f",
                       .columns = {{"taNo", "article_receipt_ta_no", 110},
                                   {"descript|descriptEn", "descript", 190},
                                   {"num", "article_num", 80},
                                   {"lotNo", "article_receipt_lot_no", 90},
-                                  {"storageDate", "article_receipt_storage_date", 110, GridColumn::Text, dayFormat},
+                                  {"storageDate", "article_receipt_storage_date", 110, GridColumn::Text, isoDateFormat},
                                   {"remark", "remark", 150},
-                                  {"bizDate", "biz_date_gridColumn", 110, GridColumn::Text, dayFormat}},
-                      .nameFields = "taNo descript|descriptEn",
+                                  {"bizDate", "biz_date_gridColumn", 110, GridColumn::Text, isoDateFormat}},
+                      .rowNameFields = "taNo descript|descriptEn",
                       .search = {{"article_receipt_ta_no", new QLineEdit, "a.ta_no = ?"},
                                  {"begin_date", new DateField, "DATE(a.storage_date) >= DATE(?)"},
                                  {"end_date", new DateField, "DATE(a.storage_date) <= DATE(?)",
@@ -161,7 +161,7 @@ struct ReceiptList : ListScreen<>
                        .refusalReason = missingSelectionError,
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               receiptStore.fetchCurrent(
+                               stockReceiptRecordStore.fetchCurrent(
                                    row, [done](const ArticleReceiptDto &current) { editStockReceipt(current, done); });
                            }},
                       {.caption = "delete_label",
@@ -171,7 +171,7 @@ struct ReceiptList : ListScreen<>
                        .question = "del_true_info",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               receiptStore.fetchCurrent(row, [done](const ArticleReceiptDto &receipt) {
+                               stockReceiptRecordStore.fetchCurrent(row, [done](const ArticleReceiptDto &receipt) {
                                    ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
                                        receipt.articleReceiptMaster, done);
                                });
@@ -181,7 +181,7 @@ struct ReceiptList : ListScreen<>
                        .refusalReason = missingSelectionError,
                        .question = "article_receipt_print",
                        .call = [](const QVariant &row, const CompletionHandler &) { printReceipt(row); }},
-                      quitAction()},
+                      createReturnHomeAction()},
                      "modify_label")
     {
         list->setFocusProxy(list->grid);
@@ -199,9 +199,9 @@ private:
     static void printReceipt(const QVariant &row)
     {
         const auto id = valueToText(value(row, "id"));
-        const auto day = [&](const char *field) { return DateUtils::format(value(row, field), dayFormat); };
+        const auto day = [&](const char *field) { return DateUtils::format(value(row, field), isoDateFormat); };
         BillUtil::print({.code = "ARTICLE_STORAGE_BILL",
-                         .dataId = id,
+                         .printedRecordId = id,
                          .parameters = {{"ArticleMasterDescript", value(row, "descript")},
                                         {"ArticleMasterDescriptEn", value(row, "descriptEn")},
                                         {"Num", value(row, "num")},
@@ -248,7 +248,7 @@ struct StockBalanceList : ListScreen<>
                            "feeCode"},
                           {"goods", new SuggestDataInput(SuggestArticle, LocalDBUtil::getCodeArticle), "articleCode"},
                           {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
-              {quitAction()})
+              {createReturnHomeAction()})
     {
         list->setFocusProxy(list->grid);
     }
@@ -257,7 +257,7 @@ struct StockBalanceList : ListScreen<>
 } // namespace
 
 ArticleReceiptClient::ArticleReceiptClient()
-    : TabScreen({{"article_manager", [] { return new ArticleList; }},
-                 {"article_storage", [] { return new ReceiptList; }},
+    : TabScreen({{"article_manager", [] { return new StockArticleList; }},
+                 {"article_storage", [] { return new StockReceiptList; }},
                  {"article_balances", [] { return new StockBalanceList; }}})
 {}

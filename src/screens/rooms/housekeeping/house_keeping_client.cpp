@@ -21,21 +21,24 @@
 
 namespace {
 
-constexpr auto statusChangeCatalogue = "house_keep"; // changes of a room's state
-constexpr CodeList housekeepersCodeList{.descript = "descript",
-                                        .match = {"descript"},
-                                        .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
-                                        .multiple = true};
+constexpr auto roomStatusChangeCatalogue = "house_keep"; // changes of a room's state
+constexpr CodeListDefinition housekeepersCodeList{.descript = "descript",
+                                                  .searchedFields = {"descript"},
+                                                  .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
+                                                  .acceptsMultipleCodes = true};
 
-SuggestDataInput *createHousekeeperInput(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
+SuggestDataInput *createHousekeeperInput(const CodeListDefinition &list)
+{
+    return new SuggestDataInput(list, fetchHousekeepers);
+}
 
 // Returns the text for the change of a room's state. Log entries of this program contain only the states before and
 // after the change.
-QVariant statusChangeText(const QVariant &row)
+QVariant roomStatusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
     if (const auto code = text("staChg"); !code.isEmpty()) {
-        const auto changeDescription = MivoUtil::codeBaseCodeToDescript(statusChangeCatalogue, code);
+        const auto changeDescription = MivoUtil::codeBaseCodeToDescript(roomStatusChangeCatalogue, code);
         return changeDescription.isEmpty() ? code : changeDescription;
     }
     if (text("staOld") != u"D" || text("staNew") != u"R")
@@ -46,7 +49,7 @@ QVariant statusChangeText(const QVariant &row)
 }
 
 // An empty score is displayed as 0.00.
-GridColumn createScoreColumn(const QByteArray &field, const QString &title, int width)
+GridColumn createCleaningScoreColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
                 return QVariant::fromValue(Money(value(row, field).toDouble()));
@@ -61,7 +64,7 @@ const RecordStore<HouseKeepingLog> cleaningLogStore{
     .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
     .change = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
 
-const RecordStore<HouseKeepingScores> scoreRuleStore{
+const RecordStore<HouseKeepingScores> cleaningScoreRuleStore{
     .find =
         [](const HouseKeepingScores &record, const auto &current) {
             HouseKeepingScoresFacadeService::findHouseKeepingScoresById(record.id, current);
@@ -80,9 +83,9 @@ struct CleaningLogList : ListScreen<>
                                                                convertReplyColumnNames(answer));
                    },
                .columns = {{"rmno", "room_no", 80},
-                           {.title = "house_keep_sta_chg", .width = 150, .text = statusChangeText},
+                           {.title = "house_keep_sta_chg", .width = 150, .text = roomStatusChangeText},
                            {"houseKeeper", "house_keeper", 110},
-                           createScoreColumn("score", "house_keep_score", 70),
+                           createCleaningScoreColumn("score", "house_keep_score", 70),
                            {"taRemark", "remark", 180},
                            {"createUser", "create_user", 90},
                            {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
@@ -119,7 +122,7 @@ struct CleaningLogList : ListScreen<>
                         HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
                     },
                 .successMessage = "delete_successs"},
-               quitAction()},
+               createReturnHomeAction()},
               "modify_label")
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
@@ -141,7 +144,7 @@ private:
         entry.type = "user";
         (new FormDialog(title, entry,
                         {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
-                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCatalogue)},
+                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogue)},
                          {"houseKeeper", "house_keeper", createHousekeeperInput(SuggestUserList),
                           FieldRules{.check = required("house_selKeeper")}},
                          {"score", "house_keep_score", new OptionalAmountInput,
@@ -156,7 +159,7 @@ struct HousekeeperList : ListScreen<>
 {
     HousekeeperList()
         : ListScreen(
-              {.source = [](const ListQuery &, const ListCallback &answer) { listHousekeepers(answer); },
+              {.source = [](const ListQuery &, const ListCallback &answer) { fetchHousekeepers(answer); },
                .columns = {{"code", "house_keep_user_code", 110},
                            {"descript|descriptEn", "name", 180},
                            {.title = "sex_gridColumn", .width = 70, .text = sexText},
@@ -171,7 +174,7 @@ struct HousekeeperList : ListScreen<>
                 .icon = "users",
                 .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
                 .call = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_AUTH); }},
-               quitAction()})
+               createReturnHomeAction()})
     {}
 
 private:
@@ -205,20 +208,20 @@ private:
     }
 };
 
-struct ScoreRuleList : ListScreen<>
+struct CleaningScoreRuleList : ListScreen<>
 {
-    ScoreRuleList()
+    CleaningScoreRuleList()
         : ListScreen({.source =
                           [](const ListQuery &, const ListCallback &answer) {
                               FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
                                                                       convertReplyColumnNames(answer));
                           },
                       .columns = {{"rmtype", "house_keep_rmtype", 90},
-                                  {.title = "house_keep_sta_chg", .width = 170, .text = statusChangeText},
-                                  createScoreColumn("baseScore", "house_keep_score", 80),
-                                  createScoreColumn("extraScore", "cleaning_extra", 90),
-                                  {"extraBeginDate", "begin_date", 100, GridColumn::Text, dayFormat},
-                                  {"extraEndDate", "end_date", 100, GridColumn::Text, dayFormat},
+                                  {.title = "house_keep_sta_chg", .width = 170, .text = roomStatusChangeText},
+                                  createCleaningScoreColumn("baseScore", "house_keep_score", 80),
+                                  createCleaningScoreColumn("extraScore", "cleaning_extra", 90),
+                                  {"extraBeginDate", "begin_date", 100, GridColumn::Text, isoDateFormat},
+                                  {"extraEndDate", "end_date", 100, GridColumn::Text, isoDateFormat},
                                   {"extraRemark", "remark", 150},
                                   {"isHalt", "cm_halt_label", 80, GridColumn::CheckBox}}},
                      {{.caption = "add_label",
@@ -236,7 +239,7 @@ struct ScoreRuleList : ListScreen<>
                        .permission = "hs!clean!para",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               scoreRuleStore.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
+                               cleaningScoreRuleStore.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
                                    openScoreRuleForm("cleaning_score_modify", rule, done);
                                });
                            }},
@@ -249,7 +252,7 @@ struct ScoreRuleList : ListScreen<>
                                HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(
                                    {}, value(row, "id").toDouble(), done);
                            }},
-                      quitAction()},
+                      createReturnHomeAction()},
                      "modify_label")
     {}
 
@@ -260,7 +263,7 @@ private:
              title, rule,
              {{"rmtype", "house_keep_rmtype", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                FieldRules{.check = required("commission_no_room_type")}},
-              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCatalogue)},
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogue)},
               {"baseScore", "house_keep_score", new NumericTextinput,
                FieldRules{.check = required("house_keep_chose_score")}},
               {"extraScore", "cleaning_extra", new NumericTextinput},
@@ -268,7 +271,7 @@ private:
               {"extraEndDate", "end_date", new DateField, FieldRules{.rangeBegin = {"extraBeginDate"}}},
               {"extraRemark", "remark", new QLineEdit},
               {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-             scoreRuleStore))
+             cleaningScoreRuleStore))
             ->open(done);
     }
 };
@@ -278,5 +281,5 @@ private:
 HouseKeepingClient::HouseKeepingClient()
     : TabScreen({{"house_keep_log", [] { return new CleaningLogList; }},
                  {"house_keeper_list", [] { return new HousekeeperList; }},
-                 {"house_keeping_set", [] { return new ScoreRuleList; }}})
+                 {"house_keeping_set", [] { return new CleaningScoreRuleList; }}})
 {}

@@ -20,14 +20,14 @@ namespace {
 constexpr int pageSize = 20;
 
 // The names of the fields for a lost item's owner. They are filled from a guest's profile.
-struct OwnerFieldNames
+struct ItemOwnerFieldNames
 {
     const char *name, *idNo, *mobile;
 };
 
 // Creates the field for the owner's name, which offers the names of guests. Selecting a guest fills the other fields.
 // Another name clears them again, unless the user has edited them.
-FormField createOwnerField(const OwnerFieldNames &owner, FieldTable *const *form)
+FormField createOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *const *form)
 {
     auto *nameInput =
         new SuggestDataInput(SuggestScanNamePanel, [](const QString &input, const SuggestCallback &answer) {
@@ -66,7 +66,8 @@ QList<SearchField> createSearchFields(const QString &ownerColumn, const QString 
 }
 
 template <class T>
-ListView::Table createItemTable(const char *list, const QList<GridColumn> &columns, const QList<SearchField> &search)
+ListView::Table createLostFoundTable(const char *list, const QList<GridColumn> &columns,
+                                     const QList<SearchField> &search)
 {
     return {.source =
                 [list](const ListQuery &query, const ListCallback &answer) {
@@ -83,14 +84,14 @@ void offerToPrintReceipt(Num id)
 {
     TheAlert::confirm(Language::text("lost_print_receipt"), {UserManager::sessionContext(), [id] {
                                                                  BillUtil::print({.code = "LOST_GOODS_GET_BILL",
-                                                                                  .dataId = id.toString(),
+                                                                                  .printedRecordId = id.toString(),
                                                                                   .parameters = {{"ID", id.toString()}},
                                                                                   .language = "C"});
                                                              }});
 }
 
 template <class T>
-RecordStore<T> createItemStore(const char *list, const std::function<void(Num id)> &onSaved = {})
+RecordStore<T> createLostFoundStore(const char *list, const std::function<void(Num id)> &onSaved = {})
 {
     const auto findCurrentItem = [list](const T &record, const Callback<std::optional<T>> &current) {
         LostAndFoundFacadeService::listBySyslistMeta(
@@ -128,11 +129,12 @@ class FoundItemList : public RecordScreen<LostFoundReg>
 public:
     explicit FoundItemList(const char *list, bool isHistory)
         : RecordScreen(
-              createItemTable<LostFoundReg>(list,
-                                            {{"billNo", "bill_no", 75},
-                                             {"goodsName", "things_name", 110},
-                                             {"pickDate", "found_date", 90, GridColumn::Text, dayFormat}},
-                                            createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
+              createLostFoundTable<LostFoundReg>(
+                  list,
+                  {{"billNo", "bill_no", 75},
+                   {"goodsName", "things_name", 110},
+                   {"pickDate", "found_date", 90, GridColumn::Text, isoDateFormat}},
+                  createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
               {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredUnlessHistory(isHistory)},
                           {"goodsName", "things_name", new QLineEdit, createRequiredUnlessHistory(isHistory)},
                           {"pickDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
@@ -140,7 +142,7 @@ public:
                           {"pickDate", "found_date", new DateField},
                           {"pickMan", "pick_man", new QLineEdit},
                           isHistory ? FormField{"hostName", "lost_name", new QLineEdit}
-                                    : createOwnerField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
+                                    : createOwnerNameField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
                           {"hostGuestId", "lost_id", new QLineEdit},
                           {"hostMobile", "lost_man_phone", new QLineEdit},
                           {"getName", "lost_fetched_by", new QLineEdit},
@@ -148,13 +150,13 @@ public:
                .newRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItem,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .actions = {quitAction<LostFoundReg>()},
-               .store = createItemStore<LostFoundReg>(list, offerToPrintReceipt),
+               .actions = {createReturnHomeAction<LostFoundReg>()},
+               .recordStore = createLostFoundStore<LostFoundReg>(list, offerToPrintReceipt),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::fromListRow(row)); }})
     {
         itemFields = form->fields;
         moveSearchToTop();
-        connect(this->list->grid, &Grid::picked, form, [this] { form->run("modify_label"); });
+        connect(this->list->grid, &Grid::rowPicked, form, [this] { form->run("modify_label"); });
     }
 
 private:
@@ -172,18 +174,19 @@ class LostItemList : public RecordScreen<LostFoundRep>
 public:
     explicit LostItemList(const char *list, bool isHistory)
         : RecordScreen(
-              createItemTable<LostFoundRep>(list,
-                                            {{"billNo", "bill_no", 75},
-                                             {"goodsName", "things_name", 110},
-                                             {"loseDate", "lost_date", 90, GridColumn::Text, dayFormat}},
-                                            createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
+              createLostFoundTable<LostFoundRep>(
+                  list,
+                  {{"billNo", "bill_no", 75},
+                   {"goodsName", "things_name", 110},
+                   {"loseDate", "lost_date", 90, GridColumn::Text, isoDateFormat}},
+                  createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
               {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredUnlessHistory(isHistory)},
                           {"goodsName", "things_name", new QLineEdit, createRequiredUnlessHistory(isHistory)},
                           {"loseDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
                           {"loseAddress", "lost_place", new QLineEdit},
                           {"loseDate", "lost_date", new DateField},
                           isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
-                                    : createOwnerField({"loseName", "loseGuestId", "loseMobile"}, &itemFields),
+                                    : createOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemFields),
                           {"loseGuestId", "lost_id", new QLineEdit},
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
@@ -191,13 +194,13 @@ public:
                .newRecord = isHistory ? std::function<LostFoundRep()>() : createLostItem,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .actions = {quitAction<LostFoundRep>()},
-               .store = createItemStore<LostFoundRep>(list),
+               .actions = {createReturnHomeAction<LostFoundRep>()},
+               .recordStore = createLostFoundStore<LostFoundRep>(list),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
     {
         itemFields = form->fields;
         moveSearchToTop();
-        connect(this->list->grid, &Grid::picked, form, [this] { form->run("modify_label"); });
+        connect(this->list->grid, &Grid::rowPicked, form, [this] { form->run("modify_label"); });
     }
 
 private:

@@ -21,7 +21,7 @@ namespace {
 
 enum RentalKind { Item = 1, Category = 2 }; // the server's values
 
-ListSource createRentalSource(const char *list, const QString &fixedCondition = {})
+ListSource createRentalListSource(const char *list, const QString &fixedCondition = {})
 {
     return [=](const ListQuery &query, const ListCallback &answer) {
         auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
@@ -71,7 +71,7 @@ struct RentedItemList : ListScreen<>
 {
     RentedItemList()
         : ListScreen(
-              {.source = createRentalSource("rental_th_f"),
+              {.source = createRentalListSource("rental_th_f"),
                .columns = {{"descript|descript_en", "things_name", 140},
                            {"quantity", "count", 70},
                            {.title = "amount",
@@ -82,19 +82,19 @@ struct RentedItemList : ListScreen<>
                            {"guest_name", "guest_name", 150},
                            {"guest_rmno", "room_no", 80},
                            {"guest_mobile", "mobile_gridColumn", 120},
-                           {"begin_datetime", "rental_since", 110, GridColumn::Text, dayFormat}},
+                           {"begin_datetime", "rental_since", 110, GridColumn::Text, isoDateFormat}},
                .identity =
                    [](const QVariant &row) {
                        return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
                               DateUtils::format(value(row, "begin_datetime"));
                    },
-               .nameFields = "guest_rmno guest_name",
+               .rowNameFields = "guest_rmno guest_name",
                .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
                           {"guest_name", new QLineEdit, "c.name LIKE %?%"},
                           {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
                           {.caption = "status",
                            .field = new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
-                           .condition = "a.sta = ?",
+                           .conditionTemplate = "a.sta = ?",
                            .searchesOnEdit = true}},
                .pageSize = 20},
               {{.caption = "rental_open_stay",
@@ -111,11 +111,11 @@ struct RentedItemList : ListScreen<>
                     [](const QVariant &row, const CompletionHandler &) {
                         const auto stay = valueToText(value(row, "accnt"));
                         BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
-                                         .dataId = stay,
+                                         .printedRecordId = stay,
                                          .parameters = {{"ACCNT", stay}},
                                          .language = "C"});
                     }},
-               quitAction()},
+               createReturnHomeAction()},
               "rental_open_stay")
     {
         const auto rentalName = [](const QVariant &row) {
@@ -124,7 +124,7 @@ struct RentedItemList : ListScreen<>
         const auto formatPrice = [](const QVariant &amount) {
             return amount.isValid() ? Money(amount.toDouble()).toString() : "";
         };
-        const auto formatDay = [](const QVariant &begin) { return DateUtils::format(begin, dayFormat); };
+        const auto formatDay = [](const QVariant &begin) { return DateUtils::format(begin, isoDateFormat); };
         list->addDetails({{"", "things_name", new ElidedLabel, {.text = rentalName}},
                           {"quantity", "count", new ElidedLabel},
                           {"price", "things_price", new ElidedLabel, {.text = formatPrice}},
@@ -145,7 +145,7 @@ struct RentalCatalogue : ListScreen<>
         QList<GridColumn> columns;
         QList<SearchField> search;
         const char *addTitle, *editTitle;
-        const char *editedRecordCondition; // SQL condition for the edited record
+        const char *editedRecordSqlCondition; // SQL condition for the edited record
         QList<FormField> (*extraFields)();
     };
     explicit RentalCatalogue(const Table &table)
@@ -159,7 +159,7 @@ struct RentalCatalogue : ListScreen<>
                 .isEnabled = isRentalSelected,
                 .call = [=](const QVariant &row,
                             const CompletionHandler &done) { openCatalogueForm(table, row, done); }},
-               quitAction()},
+               createReturnHomeAction()},
               "modify_label")
     {}
 
@@ -195,7 +195,7 @@ private:
             const auto returnCurrent = [=](const Container &rows) {
                 current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToFormValues(rows.results.first())));
             };
-            table.source({.condition = bindSqlValues(QString(table.editedRecordCondition), {record["id"]}),
+            table.source({.condition = bindSqlValues(QString(table.editedRecordSqlCondition), {record["id"]}),
                           .page = 1,
                           .pageSize = 1},
                          Callback<Container>{UserManager::sessionContext(), returnCurrent});
@@ -222,14 +222,14 @@ SuggestDataInput *createCategoryInput()
     });
 }
 
-QWidget *createItemPage()
+QWidget *createRentalItemPage()
 {
     const GridColumn price{.title = "things_price", .width = 90, .text = [](const QVariant &row) -> QVariant {
                                return formatYuan(value(row, "price").toDouble());
                            }};
     return new RentalCatalogue(
         {.kind = Item,
-         .source = createRentalSource("rental_ud_f", "crs.code_type = 'ZL'"),
+         .source = createRentalListSource("rental_ud_f", "crs.code_type = 'ZL'"),
          .columns = {{"code", "code", 110},
                      {"descript|descript_en", "things_name", 200},
                      price,
@@ -239,7 +239,7 @@ QWidget *createItemPage()
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
          .addTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
-         .editedRecordCondition = "crp.id = ?",
+         .editedRecordSqlCondition = "crp.id = ?",
          .extraFields = [] {
              return QList<FormField>{
                  {"price", "things_price", new OptionalAmountInput({.isNonNegative = true}),
@@ -251,16 +251,16 @@ QWidget *createItemPage()
          }});
 }
 
-QWidget *createCategoryPage()
+QWidget *createRentalCategoryPage()
 {
     return new RentalCatalogue(
         {.kind = Category,
-         .source = createRentalSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
+         .source = createRentalListSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
          .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
          .addTitle = "rental_sort_add",
          .editTitle = "rental_sort_modify",
-         .editedRecordCondition = "crs.id = ?",
+         .editedRecordSqlCondition = "crs.id = ?",
          .extraFields = [] { return QList<FormField>(); }});
 }
 
@@ -268,6 +268,6 @@ QWidget *createCategoryPage()
 
 RentalClient::RentalClient()
     : TabScreen({{"things_rental_detail", [] { return new RentedItemList; }},
-                 {"used_things_detail", createItemPage},
-                 {"things_sort_detail", createCategoryPage}})
+                 {"used_things_detail", createRentalItemPage},
+                 {"things_sort_detail", createRentalCategoryPage}})
 {}

@@ -49,7 +49,8 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 QIcon blinkingStateIcon(const QVariant &row)
 {
     const bool isBrightPhase = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
-    return isPending(row) ? colourSwatch(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning)) : QIcon();
+    return isPending(row) ? createColourIcon(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning))
+                          : QIcon();
 }
 
 QList<SearchField> createSearchFields()
@@ -57,12 +58,12 @@ QList<SearchField> createSearchFields()
     auto *pendingOnlyBox = new CheckBoxX("self_pending");
     return {{.caption = "date_colon",
              .field = new DateField,
-             .condition = "day",
+             .conditionTemplate = "day",
              .initialValue = [] { return QVariant(DateUtils::bizDate.value()); },
              .searchesOnEdit = true},
             {.caption = nullptr,
              .field = pendingOnlyBox,
-             .condition = "pending",
+             .conditionTemplate = "pending",
              .initialValue = [] { return QVariant("T"); },
              .searchesOnEdit = true},
             {nullptr, new CheckBoxX("queue_refresh")}};
@@ -122,7 +123,7 @@ QList<Action<QVariant>> createSelfServiceActions()
              [](const QVariant &row, const CompletionHandler &done) {
                  updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), QStringLiteral("O"), done);
              }},
-        quitAction()};
+        createReturnHomeAction()};
 }
 
 } // namespace
@@ -152,7 +153,7 @@ SelfClient::SelfClient()
                               amountColumn("realRate", "real_price", 80),
                               {"modifyUser", "self_by", 80},
                               {"modifyDatetime", "datetime", 100, GridColumn::Text, dateTimeFormat}},
-                  .nameFields = "rmno name",
+                  .rowNameFields = "rmno name",
                   .search = createSearchFields(),
                   .pageSize = 200},
                  createSelfServiceActions(), "self_reservation")

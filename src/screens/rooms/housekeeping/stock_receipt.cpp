@@ -43,7 +43,7 @@ public:
         setTip(removeLineButton, "delete_label");
         removeLineButton->setFocusPolicy(Qt::ClickFocus);
         connect(addLineButton, &QPushButton::clicked, this, [this] {
-            if (!focusInvalidField(this))
+            if (!focusFirstInvalidField(this))
                 addEnteredLine();
         });
         connect(removeLineButton, &QPushButton::clicked, this, [this] {
@@ -56,10 +56,10 @@ public:
         new UnsavedChanges(this,
                            {.isModified = [this] { return isModified; }, .discard = [this] { isModified = false; }});
         bindShortcut(grid, Qt::Key_Delete, [removeLineButton] { removeLineButton->click(); });
-        article->waitsForRecord = true;
+        article->holdsFocusUntilLoaded = true;
         num->setFixedWidth(Theme::size(60));
         price->setAutoWidth(80);
-        grid->setIdentity("articleCode");
+        grid->setRowIdentity("articleCode");
         grid->setRows(lines);
         grid->setMinimumSize(Theme::size(420), Theme::size(170));
         auto *countCaption = new QLabel, *priceCaption = new QLabel;
@@ -86,7 +86,7 @@ public:
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
     // Adds the line that the user has entered without pressing the button for adding it. Returns an error if the line
     // is invalid.
-    QString addUnfinishedLine() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
+    QString addLineIfEntered() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
 
 private:
     // If the article has a line already, the quantity is added to it.
@@ -144,7 +144,7 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
     // The lines at the time of the submit.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto validateLines = [=](const QVariant &) {
-        if (const auto error = linesEditor->addUnfinishedLine(); !error.isEmpty())
+        if (const auto error = linesEditor->addLineIfEntered(); !error.isEmpty())
             return error;
         *validatedLines = linesEditor->lines();
         return validatedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
@@ -152,7 +152,7 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
     const auto saveReceipt = [=, before = receipt.articleReceiptDetails,
                               startedAt = newTimestamp()](ArticleReceiptDto receiptToSave,
                                                           const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
-        receiptToSave.applyLineEdits(before, *validatedLines);
+        receiptToSave.mergeLineEdits(before, *validatedLines);
         ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved);
     };
     const auto findCurrentReceipt = [](const ArticleReceiptDto &record,
@@ -181,7 +181,7 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
                                        .add = saveReceipt,
                                        .change = saveReceipt,
                                        .key = "articleReceiptMaster.id",
-                                       .sendsUnchanged = isEditable},
+                                       .savesUnchangedRecords = isEditable},
         2);
     dialog->fields->lockAll("earlier", !isEditable);
     dialog->open(saved);

@@ -9,38 +9,39 @@
 
 MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     : StayStep(stay)
-    , actions(new Actions<StayContext>(this, stayActions(stay), [&stay] { return StayContext::fromStay(*stay); }))
+    , stayActionList(new Actions<StayActionContext>(this, stayActions(stay),
+                                                    [&stay] { return StayActionContext::fromStay(*stay); }))
 {
-    connect(actions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
+    connect(stayActionList, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
 }
 
 void MasterStepContainer5::opened()
 {
     stay->selectedStepName = stepName;
-    if (!board) {
-        board = new ActionBoard(actions, 6);
-        auto *area = makeScrollArea(board, this);
+    if (!actionBoard) {
+        actionBoard = new ActionBoard(stayActionList, 6);
+        auto *area = makeScrollArea(actionBoard, this);
         Column{{area, 1}}.attachTo(this);
         area->show();
         layout()->activate();
     }
-    actions->refresh();
-    if (auto *first = board->tile("account"); first && !stay->isHistory())
+    stayActionList->refresh();
+    if (auto *first = actionBoard->findTile("account"); first && !stay->isHistory())
         first->setFocus(Qt::TabFocusReason);
 }
 
 void MasterStepContainer5::closed()
 {
-    if (board)
-        board->closeTiles();
+    if (actionBoard)
+        actionBoard->closeTiles();
     StayStep::closed();
 }
 
 void MasterStepContainer5::setPageValues()
 {
     // Closes the open forms, because their input was meant for the previous stay.
-    if (board && shownStayId != stay->masterBase.id)
-        board->closeTiles();
+    if (actionBoard && shownStayId != stay->masterBase.id)
+        actionBoard->closeTiles();
     shownStayId = stay->masterBase.id;
-    actions->refresh();
+    stayActionList->refresh();
 }

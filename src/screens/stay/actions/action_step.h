@@ -18,9 +18,9 @@ public:
     void setPageValues() override;
 
     // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
-    ActionList *const actions;
+    ActionList *const stayActionList;
 
 private:
-    ActionBoard *board = nullptr; // created on first use, because it contains about twenty forms
+    ActionBoard *actionBoard = nullptr; // created on first use, because it contains about twenty forms
     Num shownStayId;
 };

@@ -39,7 +39,7 @@ StayRecordList attachmentList()
             .identifyingFields = "realName",
             .fetchRows = [](const FMasterDto &stay,
                             const ListCallback &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
-            .fields = {AttachedFiles::filePathField()},
+            .fields = {AttachedFiles::createFilePathField()},
             .createPrefilledRow =
                 [](const FMasterDto &stay) {
                     return QVariantMap{{"path", ""}, {"stay", stay.masterBase.id.toDouble()}};

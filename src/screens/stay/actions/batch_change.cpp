@@ -20,13 +20,13 @@
 
 namespace {
 
-constexpr auto rateRight = "recept!chgrate";
+constexpr auto changeRateRight = "recept!chgrate";
 
 void changeStay(const FMasterDto &stay, const BatchStayChange &change, const CompletionHandler &done,
                 const Callback<Fault> &failed)
 {
     const auto reportError = [=](const QString &error) {
-        failed(Fault::businessFault(stay.displayName() + ": " + Language::text(error)));
+        failed(Fault::businessFault(stay.roomAndGuestName() + ": " + Language::text(error)));
     };
     if (const auto error = change.changeError(stay); !error.isEmpty())
         return reportError(error);
@@ -36,7 +36,7 @@ void changeStay(const FMasterDto &stay, const BatchStayChange &change, const Com
         auto *login = UserManager::sessionContext();
         const Callback<Fault> saveFailed{login, [=](const Fault &fault) { reportError(faultText(fault)); }};
         const auto handleSaved = [=](const FMasterDto &savedStay) {
-            OutdatedCards::checkCardsAfterChange(stay, savedStay);
+            OutdatedCards::checkCardsAfterStayChange(stay, savedStay);
             done();
         };
         const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool) {
@@ -48,7 +48,7 @@ void changeStay(const FMasterDto &stay, const BatchStayChange &change, const Com
     if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
         return changeAndSave();
     UserRatePrivilegeFacadeService::discounted(
-        {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
+        {}, paidRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
         {UserManager::sessionContext(),
          [=](bool isAllowed) { isAllowed ? changeAndSave() : reportError("price_not_allow_beyond"); }},
         failed);
@@ -62,7 +62,7 @@ bool isSharerOfAny(const FMasterDto &stay, const QStringList &ids)
 
 // Calls `proceed` with the order in which the stays are changed. If enough rooms are free for all of them, that is in
 // parallel. Otherwise, they are changed one by one, so that the first stays still get a room.
-void chooseCallOrder(const QStringList &ids, const BatchStayChange &change, const Callback<CallOrder> &proceed)
+void determineCallOrder(const QStringList &ids, const BatchStayChange &change, const Callback<CallOrder> &proceed)
 {
     auto *login = UserManager::sessionContext();
     const auto roomDemand = std::make_shared<FMasterDto>();
@@ -110,12 +110,12 @@ void changeStays(const QStringList &ids, const BatchStayChange &change, const Co
     const auto changeSharers = [=] {
         sharers->isEmpty() || !change.dep.isValid() ? done() : changeStays(*sharers, {.dep = change.dep}, done);
     };
-    chooseCallOrder(ids, change, {login, [=](CallOrder order) {
-                                      forEachStay(ids, changeOne, {login, changeSharers}, order);
-                                  }});
+    determineCallOrder(ids, change, {login, [=](CallOrder order) {
+                                         forEachStay(ids, changeOne, {login, changeSharers}, order);
+                                     }});
 }
 
-void applyBatchInput(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)
+void changeStaysFromInput(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)
 {
     const auto text = [&](const char *name) { return input.value(name).toString(); };
     const auto rate = text("realRate");
@@ -144,7 +144,7 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
                            {"realReat", "house_price", 75},
                            {"market", "market", 65},
                            {"src", "simple_m_src", 65}});
-    list->setIdentity("accnt");
+    list->setRowIdentity("accnt");
     list->setSelectionMode(QAbstractItemView::MultiSelection);
     list->setRows(stays);
     list->selectAll();
@@ -157,18 +157,21 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
     auto *dialog = new FormDialog(
         "linked_change", QVariantMap(),
         {{"dep", "leaving_colon", new DateField},
-         {"realRate", "house_price_colon", new OptionalAmountInput({.isNonNegative = true}), {.permission = rateRight}},
+         {"realRate",
+          "house_price_colon",
+          new OptionalAmountInput({.isNonNegative = true}),
+          {.permission = changeRateRight}},
          {"dscReason",
           "preferential_reason",
           new SuggestDataInput(SuggestDescReason, serverList("descReason")),
           {.check = required("houseprice_modify_choice_reason"),
-           .permission = rateRight,
+           .permission = changeRateRight,
            .wide = true,
            .isShown = hasRate}},
          {"market", "market", codes("market_code")},
          {"src", "simple_m_src", codes("src_code")}},
         [list](const QVariantMap &input, const CompletionHandler &done) {
-            applyBatchInput(list->selectedItems<BatchModifyDto>(), input, done);
+            changeStaysFromInput(list->selectedItems<BatchModifyDto>(), input, done);
         },
         2);
     dialog->insertAboveFields(list);

@@ -30,12 +30,12 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     const auto updatePrices = [this] { priceFields.updateFields(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
         isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
-        fields->writeTo(changedStay->masterBase, name);
-        pricing.applyEditedSelection();
+        fields->writeEditsTo(changedStay->masterBase, name);
+        pricing.handleEditedRateFields();
         updatePrices();
     });
     connect(&priceFields, &PriceFields::priceEdited, this, updatePrices);
-    connect(&pricing, &Pricing::pricedStayChanged, this, updatePrices);
+    connect(&pricing, &Pricing::rateFieldsChanged, this, updatePrices);
     connect(&pricing, &Pricing::stayDatesChanged, this, updatePrices);
 }
 
@@ -43,7 +43,7 @@ void DayUseToNormalTile::opened()
 {
     isEdited = false;
     changedStay.replaceRecord(stay.loadedRecord());
-    pricing.setServerStay(changedStay.loadedRecord());
+    pricing.resetToServerStay(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();
     setText(heading, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
     pricing.chooseStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
@@ -95,7 +95,7 @@ void DayUseToNormalTile::sendConversion()
                                                        }});
                                  }};
     const auto showResult = [this] {
-        finishSave([this](const Callback<> &proceed) {
+        continueAfterSave([this](const Callback<> &proceed) {
             stay.reload({this, [proceed](const FMasterDto &) { proceed(); }});
             closeApp();
         });
@@ -104,15 +104,15 @@ void DayUseToNormalTile::sendConversion()
                     {this,
                      [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
                          const auto handleReply = [=](const QVariant &) {
-                             OutdatedCards::checkCardsAfterChange(serverStay, merged);
+                             OutdatedCards::checkCardsAfterStayChange(serverStay, merged);
                              showResult();
                          };
-                         confirmDates(merged, serverStay,
-                                      {this,
-                                       [=, this] {
-                                           convertStay({}, merged, {this, handleReply}, failed);
-                                       }},
-                                      showFault(this));
+                         confirmPastDepartureOrOverbooking(merged, serverStay,
+                                                           {this,
+                                                            [=, this] {
+                                                                convertStay({}, merged, {this, handleReply}, failed);
+                                                            }},
+                                                           showFault(this));
                      }},
                     failed);
 }

@@ -20,7 +20,7 @@
 
 ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     : stay(stay)
-    , pricing([this]() -> FMasterDto & { return movedStay; })
+    , pricing([this]() -> FMasterDto & { return stayWithNewRoom; })
     , newRoomInput(new SuggestDataInput(SuggestRmno,
                                         [this](const SuggestCallback &rooms) {
                                             RoomQueryDto query;
@@ -40,7 +40,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
 {
     // Keeps the focus in this field until the entered number is checked. Otherwise, a user who corrects the number
     // could type it into the field for the reason.
-    newRoomInput->waitsForRecord = true;
+    newRoomInput->holdsFocusUntilLoaded = true;
     Column{fields->form(), stretch}.attachTo(content());
     trackUnsavedChanges([this] { return fields->isModified(); });
     connect(newRoomInput, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
@@ -52,14 +52,14 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
         const IgnoreFailuresScope backgroundCallScope;
         FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, showConflict});
     });
-    connect(&pricing, &Pricing::selectionRejected, newRoomInput,
+    connect(&pricing, &Pricing::rateSelectionRejected, newRoomInput,
             [this](const QString &reason) { rejectField(newRoomInput, reason); });
     connect(&pricing, &Pricing::queryFailed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
 void ChangeRoomTile::opened()
 {
-    newRoomInput->invalidateSuggestDatas();
+    newRoomInput->invalidateSuggestedRecords();
     fields->show(MasterUpgradeDto());
 }
 
@@ -98,52 +98,54 @@ void ChangeRoomTile::confirmMovingGuests()
                 LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuests),
             {this, [this] { confirmUpgrade(); }});
     };
-    StayDesk::loadMainStay(currentStay, {this, askUser}, showFault(this));
+    StayDesk::loadMainGuestStay(currentStay, {this, askUser}, showFault(this));
 }
 
 // Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
 // server's current version of the stay, because a colleague may have changed the rate.
 void ChangeRoomTile::confirmUpgrade()
 {
-    movedStay = currentStay;
-    pricing.setServerStay(movedStay);
+    stayWithNewRoom = currentStay;
+    pricing.resetToServerStay(stayWithNewRoom);
     // After a free upgrade, the guest still pays for the room type that was booked first.
-    const auto paidRmtype = pricing.pricedFields().paidRmtype();
-    const StayRoom newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
+    const auto paidRmtype = pricing.priceRelevantFields().paidRmtype();
+    const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
     const auto moveGuests = [=, this](bool isFreeUpgrade) {
-        auto &base = movedStay.masterBase;
+        auto &base = stayWithNewRoom.masterBase;
         base.rmno = newRoom.rmno;
         if (!newRoom.rmtype.isEmpty())
             base.rmtype = newRoom.rmtype;
         base.upRmtype = isFreeUpgrade && base.rmtype != paidRmtype ? paidRmtype : QString();
-        pricing.applyEditedSelection();
-        pricing.validatePrice({this, [this] {
-                                   if (movedStay.masterBase.realRate.isSet()) // guests are only moved at a known price
-                                       saveRoomChange();
-                               }});
+        pricing.handleEditedRateFields();
+        pricing.validatePrice(
+            {this, [this] {
+                 if (stayWithNewRoom.masterBase.realRate.isSet()) // guests are only moved at a known price
+                     saveRoomChange();
+             }});
     };
-    if (newRoom.rmtype.isEmpty() || newRoom.rmtype == movedStay.masterBase.rmtype || newRoom.rmtype == paidRmtype)
+    if (newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype)
         return moveGuests(true);
-    if (!isOptionOn("walkin", "rmno_upgrade_f") && !movedStay.isOnlineCredit())
+    if (!isOptionOn("walkin", "rmno_upgrade_f") && !stayWithNewRoom.isOnlineCredit())
         return moveGuests(false);
-    (new RmnoChangeUpgradeView({paidRmtype, movedStay.masterBase.rmno}, newRoom, pricing))
+    (new RmnoChangeUpgradeView({paidRmtype, stayWithNewRoom.masterBase.rmno}, newRoom, pricing))
         ->open(nullptr, {this, moveGuests});
 }
 
 void ChangeRoomTile::saveRoomChange()
 {
-    movedStay.masterBase.upReason = fields->text("reason");
-    movedStay.masterBase.upRemark = fields->text("remark");
-    movedStay.valueMap["rmnoChanged"] = true;
-    movedStay.valueMap["masterUpGrade"] = movedStay.masterBase.upReason;
-    auto *save = new StaySave(movedStay, currentStay);
+    stayWithNewRoom.masterBase.upReason = fields->text("reason");
+    stayWithNewRoom.masterBase.upRemark = fields->text("remark");
+    stayWithNewRoom.valueMap["rmnoChanged"] = true;
+    stayWithNewRoom.valueMap["masterUpGrade"] = stayWithNewRoom.masterBase.upReason;
+    auto *save = new StaySave(stayWithNewRoom, currentStay);
     save->keepsTrayItem = true;
-    save->sendRequest = [send = save->sendRequest, id = movedStay.masterBase.id, rmno = movedStay.masterBase.rmno](
-                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+    save->sendRequest = [send = save->sendRequest, id = stayWithNewRoom.masterBase.id,
+                         rmno = stayWithNewRoom.masterBase.rmno](const Callback<FMasterDto> &saved,
+                                                                 const Callback<Fault> &failed) {
         // If the reply is lost, the stay's room number tells whether the guests have moved.
         auto *login = UserManager::sessionContext();
         const auto checkOutcome = [=](const Fault &fault) {
-            if (PendingRequest::isNotProcessed(fault))
+            if (PendingRequest::isCertainlyNotProcessed(fault))
                 return failed(fault);
             const auto handleStay = [=](const std::optional<FMasterDto> &current) {
                 current && current->masterBase.rmno == rmno ? saved(*current) : failed(fault);
@@ -155,20 +157,20 @@ void ChangeRoomTile::saveRoomChange()
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
         const auto message =
             LanguageUtil::getMessage(Language::text("stay_moved"), movingGuests.join(", "), main.masterBase.rmno);
-        finishSave([=, this](const Callback<> &proceed) {
+        continueAfterSave([=, this](const Callback<> &proceed) {
             // Reloads the shown stay, because the reply only contains that of the main guest.
             stay.reload({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
-                             Q_EMIT stay.statusTextRequested(message);
+                             Q_EMIT stay.statusMessageRequested(message);
                              proceed();
                          }});
             closeApp();
         });
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
-        if (!PendingRequest::isNotProcessed(fault))
+        if (!PendingRequest::isCertainlyNotProcessed(fault))
             return stay.reload();
         // The room may have been taken since the list was loaded.
-        newRoomInput->invalidateSuggestDatas();
+        newRoomInput->invalidateSuggestedRecords();
         newRoomInput->setFocus(Qt::TabFocusReason);
     });
     save->start();

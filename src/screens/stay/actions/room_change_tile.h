@@ -26,8 +26,8 @@ private:
     void saveRoomChange();
 
     ShownStay &stay;
-    FMasterDto currentStay, movedStay; // the stay as stored on the server, and a copy with the new room
-    QStringList movingGuests;          // names of all guests in the room
+    FMasterDto currentStay, stayWithNewRoom; // the stay as stored on the server, and a copy with the new room
+    QStringList movingGuests;                // names of all guests in the room
     Pricing pricing;
     SuggestDataInput *newRoomInput;
     FieldTable *fields;

@@ -25,12 +25,12 @@
 #include "screens/stay/actions/batch_change.h"
 #include "screens/stay/actions/day_use_tile.h"
 #include "screens/stay/actions/room_change_tile.h"
-#include "screens/stay/actions/stay_form.h"
+#include "screens/stay/actions/stay_form_tile.h"
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/tour_plan.h"
 #include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/saving/check_ins.h"
-#include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/duplicate_id_no_panel.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -41,17 +41,17 @@
 
 namespace {
 
-using Stay = StayContext;
+using Stay = StayActionContext;
 using Call = std::function<void(const Stay &, const CompletionHandler &)>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-auto hasStatus(const char *states)
+auto createStatusCheck(const char *states)
 {
     return [states = QString::fromLatin1(states)](const Stay &context) { return context.hasStatus(states); };
 }
 
-// Like hasStatus(), but false for house accounts, which have no guest and no room.
+// Like createStatusCheck(), but false for house accounts, which have no guest and no room.
 auto isGuestWithStatus(const char *states)
 {
     return [states = QString::fromLatin1(states)](const Stay &context) {
@@ -108,8 +108,8 @@ void checkInReservedGuest(ShownStay &shownStay, const Stay &context, const Compl
                  {&shownStay, [&shownStay](const FMasterDto &current) {
                       if (current.masterBase.sta != StaySta::IN_HOUSE)
                           return;
-                      Q_EMIT shownStay.statusTextRequested(
-                          LanguageUtil::getMessage(Language::text("stay_checked_in"), current.displayName()));
+                      Q_EMIT shownStay.statusMessageRequested(
+                          LanguageUtil::getMessage(Language::text("stay_checked_in"), current.roomAndGuestName()));
                       shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
                   }});
              if (reservation)
@@ -142,7 +142,8 @@ void checkInAgain(ShownStay &shownStay, const Stay &context, const CompletionHan
 // Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
 // the whole reservation, because a reservation without rooms could neither be found nor restored. If the user
 // restores the reservation later, its rooms are restored, too.
-CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
+CompletionHandler createRoomCancellationHandler(ShownStay &shownStay, const Stay &context,
+                                                const CompletionHandler &done)
 {
     const auto &base = context.stay.masterBase;
     const Callback<FMasterDto> cancelled = makeCancellationReplyHandler(shownStay, done);
@@ -176,7 +177,7 @@ CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context
     return {sessionContext(), cancel, done.failureCallback()};
 }
 
-Call makeCheckInCancellation(ShownStay &shownStay, bool backToReservation)
+Call createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
 {
     return [&shownStay, backToReservation](const Stay &context, const CompletionHandler &done) {
         const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
@@ -185,10 +186,10 @@ Call makeCheckInCancellation(ShownStay &shownStay, bool backToReservation)
                                                        showCancelledStay, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
-        const auto handleCancelled =
-            [showCancelledStay, cancel = makeRoomCancellation(shownStay, context, done)](const FMasterDto &current) {
-                current.masterBase.sta == StaySta::RESERVED ? cancel() : showCancelledStay(current);
-            };
+        const auto handleCancelled = [showCancelledStay, cancel = createRoomCancellationHandler(
+                                                             shownStay, context, done)](const FMasterDto &current) {
+            current.masterBase.sta == StaySta::RESERVED ? cancel() : showCancelledStay(current);
+        };
         FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
                                             done);
     };
@@ -197,7 +198,7 @@ Call makeCheckInCancellation(ShownStay &shownStay, bool backToReservation)
 // Returns a function that creates the question before an action, with the names of all affected guests. An action on
 // the main guest also affects co-guests with the same status. If `givesUpRoom`, it also affects co-guests who haven't
 // arrived yet.
-auto questionForGuestsOfRoom(const char *question, bool givesUpRoom = false)
+auto createQuestionWithGuestNames(const char *question, bool givesUpRoom = false)
 {
     return [=](const Stay &context) {
         auto names = context.names();
@@ -214,7 +215,7 @@ auto questionForGuestsOfRoom(const char *question, bool givesUpRoom = false)
 bool canCancelReservedRoom(const Stay &context) { return hasReservation(context) && !context.stay.isSharer(); }
 
 // Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
-void leaveGroup(ShownStay &shownStay, const CompletionHandler &done)
+void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
 {
     const auto showRates = [&shownStay, done] {
         shownStay.reload({&shownStay, [&shownStay, done](const FMasterDto &) {
@@ -229,7 +230,7 @@ void leaveGroup(ShownStay &shownStay, const CompletionHandler &done)
 }
 
 // Lists the groups that are reserved or in the house.
-void listGroups(const SuggestCallback &answer)
+void fetchActiveGroups(const SuggestCallback &answer)
 {
     MasterQueryDto query;
     query.rsvClass = StayClass::GROUP;
@@ -245,11 +246,14 @@ void listGroups(const SuggestCallback &answer)
                                         }});
 }
 
-Tile *joinGroupForm(ShownStay &shownStay)
+Tile *createJoinGroupForm(ShownStay &shownStay)
 {
-    return new StayForm(
+    return new StayFormTile(
         shownStay,
-        {{"group", "group", new SuggestDataInput(SuggestGroupAccnt, listGroups), {.check = required("group_missing")}}},
+        {{"group",
+          "group",
+          new SuggestDataInput(SuggestGroupAccnt, fetchActiveGroups),
+          {.check = required("group_missing")}}},
         [](const FMasterDto &) {
             return QVariant(QVariantMap{{"group", ""}});
         },
@@ -265,25 +269,26 @@ Tile *joinGroupForm(ShownStay &shownStay)
         });
 }
 
-void payNights(ShownStay &shownStay, const CardChange &payment, const CompletionHandler &done)
+void payNightsAndReload(ShownStay &shownStay, const CardChange &payment, const CompletionHandler &done)
 {
     payment(done.after([&shownStay] { shownStay.reload(); }), done);
 }
 
 // Pays nights with the points of a member's card. The server chooses the nights, the card holder has to agree.
-Tile *payWithPointsForm(ShownStay &shownStay)
+Tile *createPayWithPointsForm(ShownStay &shownStay)
 {
-    return new StayForm(
+    return new StayFormTile(
         shownStay, {{"card", "vip_no_colon", new QLabel}},
         [](const FMasterDto &stay) {
-            return QVariant(QVariantMap{{"card", stay.memberCards().join(u'，')}});
+            return QVariant(QVariantMap{{"card", stay.memberCardNumbers().join(u'，')}});
         },
         [&shownStay](const FormEdits &, const CompletionHandler &done) {
-            const Callback<> pay{
-                &shownStay, [&shownStay, done] {
-                    payNights(shownStay,
-                              CardChange::createPointsPaymentForNights(shownStay.loadedRecord(), newTimestamp()), done);
-                }};
+            const Callback<> pay{&shownStay, [&shownStay, done] {
+                                     payNightsAndReload(shownStay,
+                                                        CardChange::createPointsPaymentForNights(
+                                                            shownStay.loadedRecord(), newTimestamp()),
+                                                        done);
+                                 }};
             const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
                 if (!member)
                     return void(TheAlert::show(Language::text("card_unavailable")));
@@ -293,18 +298,18 @@ Tile *payWithPointsForm(ShownStay &shownStay)
                                                            card.points().toString()),
                                   {sessionContext(), [=] { verifyCardHolder(*member, PaymentKind::Points, {}, pay); }});
             };
-            CardFacadeService::findPersonWithCardByCardNo(shownStay.loadedRecord().memberCards().value(0), "F",
+            CardFacadeService::findPersonWithCardByCardNo(shownStay.loadedRecord().memberCardNumbers().value(0), "F",
                                                           {&shownStay, confirmPayment}, done.failureCallback());
         });
 }
 
-bool hasMember(const Stay &context) { return !context.stay.memberCards().isEmpty(); }
+bool hasMemberCard(const Stay &context) { return !context.stay.memberCardNumbers().isEmpty(); }
 
 } // namespace
 
-StayContext StayContext::fromStay(const FMasterDto &stay) { return {stay, stay.isHistory()}; }
+StayActionContext StayActionContext::fromStay(const FMasterDto &stay) { return {stay, stay.isHistory()}; }
 
-QList<Action<StayContext>> stayActions(ShownStay &shownStay)
+QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
 {
     return {
         {.caption = "account",
@@ -316,8 +321,8 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
              }},
         {.caption = "in_live",
          .icon = "walkIn",
-         .isShown = hasStatus("R"),
-         .isEnabled = hasStatus("R"),
+         .isShown = createStatusCheck("R"),
+         .isEnabled = createStatusCheck("R"),
          .permission = "recept!fit!ci",
          .refusalReason = [](const Stay &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare =
@@ -335,8 +340,8 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
                               const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
         {.caption = "re_in_live",
          .icon = "walkIn",
-         .isShown = hasStatus("STOXD"),
-         .isEnabled = hasStatus("STO"),
+         .isShown = createStatusCheck("STOXD"),
+         .isEnabled = createStatusCheck("STO"),
          .call = [&shownStay](const Stay &context,
                               const CompletionHandler &done) { checkInAgain(shownStay, context, done); },
          .successMessage = "re_inlive_succ"},
@@ -344,7 +349,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .icon = "move",
          .keys = 'H',
          .isShown = [](const Stay &context) { return context.hasStatus(u"I") && !context.isArchived; },
-         .makeForm = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
+         .makeFormTile = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
          .icon = "alarm",
          .keys = 'W',
@@ -353,23 +358,23 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
                  return context.hasStatus(u"I") && !context.stay.isNew() && !context.stay.isReservation();
              },
          .isEnabled = isGuestWithStatus("I"),
-         .makeForm = makeRecordsTile(shownStay, wakeUpCallList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallList)},
         {.caption = "message",
          .icon = "message",
          .keys = 'M',
          .isEnabled = isGuestWithStatus("RI"),
-         .makeForm = makeRecordsTile(shownStay, guestMessageList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, guestMessageList)},
         {.caption = "remark",
          .icon = "note",
-         .isEnabled = hasStatus("RISTO"),
+         .isEnabled = createStatusCheck("RISTO"),
          .isEnabledInHistory = true,
-         .makeForm = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
+         .makeFormTile = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
         {.caption = "join_house",
          .icon = "link",
          .isEnabled = [](const Stay &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
          .permission = "rmlink!q",
          .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_linked"),
-         .makeForm = makeRecordsTile(shownStay, linkedRoomList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, linkedRoomList)},
         {.caption = "linked_change",
          .icon = "edit",
          .keys = 'N',
@@ -398,39 +403,39 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .icon = "luggage",
          .keys = 'R',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, rentalList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, rentalList)},
         {.caption = "roomCheck",
          .icon = "search",
          .keys = 'K',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, roomCheckList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, roomCheckList)},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
          .isEnabled = isGuestWithStatus("RI"),
-         .makeForm = makeRecordsTile(shownStay, fixedChargeList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, fixedChargeList)},
         {.caption = "attachment",
          .icon = "picture",
          .keys = 'U',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, attachmentList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, attachmentList)},
         {.caption = "e_coupons",
          .icon = "gift",
          .keys = 'Q',
-         .isShown = hasStatus("IR"),
+         .isShown = createStatusCheck("IR"),
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, couponList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, couponList)},
         {.caption = "list_mem_point_label",
          .icon = "member",
-         .isShown = [](const Stay &context) { return hasMember(context) && context.hasStatus(u"RI"); },
+         .isShown = [](const Stay &context) { return hasMemberCard(context) && context.hasStatus(u"RI"); },
          .permission = "member!pointchange",
-         .makeForm = [&shownStay] { return payWithPointsForm(shownStay); }},
+         .makeFormTile = [&shownStay] { return createPayWithPointsForm(shownStay); }},
         {.caption = "stay_day_use",
          .icon = "clock",
          .keys = 'D',
-         .isEnabled = hasStatus("RI"),
+         .isEnabled = createStatusCheck("RI"),
          .refusalReason = [](const Stay &context) { return MivoUtil::mainGuestNotice(context.stay); },
-         .makeForm = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
+         .makeFormTile = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
         {.caption = "part_time",
          .icon = "clock",
          .isShown =
@@ -438,7 +443,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
                  return context.stay.isDayuse() && context.stay.valueMap.value("memberParttime") == "T";
              },
          .isEnabledInHistory = true,
-         .makeForm = [&shownStay]() -> Tile * {
+         .makeFormTile = [&shownStay]() -> Tile * {
              return createStayForm(shownStay, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
          }},
         {.caption = "tour_plan",
@@ -466,7 +471,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
                  return !isInGroup(context) && !context.hasStatus(u"XN") && !isPaidByMarketplace(context);
              },
          .permission = "recept!fit!mem",
-         .makeForm = [&shownStay] { return joinGroupForm(shownStay); }},
+         .makeFormTile = [&shownStay] { return createJoinGroupForm(shownStay); }},
         {.caption = "out_group",
          .icon = "group",
          .isShown = isInGroup,
@@ -475,7 +480,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .refusalReason =
              [](const Stay &context) { return context.hasStatus(u"R") ? "vad_order_state_unavailable" : ""; },
          .question = "ok_house_out",
-         .call = [&shownStay](const Stay &, const CompletionHandler &done) { leaveGroup(shownStay, done); }},
+         .call = [&shownStay](const Stay &, const CompletionHandler &done) { removeStayFromGroup(shownStay, done); }},
         {.caption = "resrv_cancel",
          .icon = "close",
          .isShown =
@@ -486,40 +491,42 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .refusalReason = [](const Stay &context) { return cancelRefusalReason(context.stay); },
          .question =
              [](const Stay &context) {
-                 return MivoUtil::appendDepositNotice(questionForGuestsOfRoom("ok_cancel_master")(context),
+                 return MivoUtil::appendDepositNotice(createQuestionWithGuestNames("ok_cancel_master")(context),
                                                       MivoUtil::totalDeposit(context.stay));
              },
-         .call = [&shownStay](const Stay &context,
-                              const CompletionHandler &done) { makeRoomCancellation(shownStay, context, done)(); }},
+         .call =
+             [&shownStay](const Stay &context, const CompletionHandler &done) {
+                 createRoomCancellationHandler(shownStay, context, done)();
+             }},
         {.caption = "cancel_inlive",
          .icon = "undo",
-         .isShown = hasStatus("I"),
-         .isEnabled = hasStatus("I"),
+         .isShown = createStatusCheck("I"),
+         .isEnabled = createStatusCheck("I"),
          .permission = "recept!fit!ci!cxl",
          .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_cancelled_in"),
          .prepare =
              [](const Stay &context, const CompletionHandler &proceed) {
                  canCancelReservedRoom(context)
                      ? void(TheAlert::confirmDefaultNo(
-                           questionForGuestsOfRoom("ok_cancel_inlive_reserved", true)(context), proceed))
+                           createQuestionWithGuestNames("ok_cancel_inlive_reserved", true)(context), proceed))
                      : proceed();
              },
          .question =
              [](const Stay &context) {
                  return canCancelReservedRoom(context) ? QString()
-                                                       : questionForGuestsOfRoom("ok_cancel_inlive")(context);
+                                                       : createQuestionWithGuestNames("ok_cancel_inlive")(context);
              },
-         .call = makeCheckInCancellation(shownStay, false)},
+         .call = createCheckInCancellationCall(shownStay, false)},
         {.caption = "renew_res",
          .icon = "reservation",
          .isShown = [](const Stay &context) { return context.hasStatus(u"I") && hasReservation(context); },
          .permission = "resrv!fit!back",
-         .question = questionForGuestsOfRoom("ok_renew_res"),
-         .call = makeCheckInCancellation(shownStay, true)},
+         .question = createQuestionWithGuestNames("ok_renew_res"),
+         .call = createCheckInCancellationCall(shownStay, true)},
         {.caption = "log",
          .icon = "history",
          .isShown = [](const Stay &context) { return !context.stay.isNew(); },
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, changeLogList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, changeLogList)},
     };
 }

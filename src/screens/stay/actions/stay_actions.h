@@ -3,13 +3,13 @@
 #include "app/records/actions.h"
 #include "screens/stay/record/shown_stay.h"
 
-struct StayContext
+struct StayActionContext
 {
     FMasterDto stay;
     bool isArchived = false;
 
-    static StayContext fromStay(const FMasterDto &stay);
-    QStringList names() const { return {stay.displayName()}; }
+    static StayActionContext fromStay(const FMasterDto &stay);
+    QStringList names() const { return {stay.roomAndGuestName()}; }
     // `states` contains the letters of one or more states, for example "RI" for reserved or in the house.
     bool hasStatus(QStringView states) const
     {
@@ -17,4 +17,4 @@ struct StayContext
     }
 };
 
-QList<Action<StayContext>> stayActions(ShownStay &shownStay);
+QList<Action<StayActionContext>> stayActions(ShownStay &shownStay);

@@ -32,11 +32,11 @@
 
 namespace {
 
-constexpr auto dayAndTime = "MM-DD JJ:NN";
+constexpr auto dayAndTimeFormat = "MM-DD JJ:NN";
 
 // Returns a new record of this hotel and user.
 template <class T>
-T newRow()
+T createRecordWithAuthor()
 {
     auto row = newHotelRecord<T>();
     row.createUser = UserManager::getUserCode();
@@ -84,11 +84,11 @@ const RecordStore<MessageLocator> messageStore{
     }};
 
 // A wake-up call expires one day after its time.
-qint64 expiryTime(const AlarmClock &call) { return call.times.addDays(1).toMSecsSinceEpoch(); }
+qint64 wakeUpCallExpiryTime(const AlarmClock &call) { return call.times.addDays(1).toMSecsSinceEpoch(); }
 
 void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 {
-    const auto lifetime = expiryTime(call) - currentHotelTime().toMSecsSinceEpoch();
+    const auto lifetime = wakeUpCallExpiryTime(call) - currentHotelTime().toMSecsSinceEpoch();
     FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
                                                 DateUtils::format(call.times), QString::number(lifetime), saved);
 }
@@ -109,7 +109,7 @@ const RecordStore<AlarmClock> wakeUpCallStore{
     .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
         // A new time also reactivates a call that was already done.
         if (call.times != before.times)
-            call.timeToLive = expiryTime(call) - call.timestamp.orZero();
+            call.timeToLive = wakeUpCallExpiryTime(call) - call.timestamp.orZero();
         FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
     }};
 
@@ -141,7 +141,7 @@ const RecordStore<FixedCharge> fixedChargeStore{
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
     .change = AccountFacadeService::updateFixedCharge};
 
-void refreshMessages() { MessageCentre::getInstance().fetchMessages(); }
+void refreshMessageCentre() { MessageCentre::getInstance().fetchMessages(); }
 
 } // namespace
 
@@ -149,7 +149,7 @@ StayRecordList guestMessageList()
 {
     // The form shows the whole text, so a narrow column is enough.
     return {
-        .columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+        .columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
                     {"createUser", "user", 60},
                     {"content", "content_gridColumn", 120}},
         .identifyingFields = "content",
@@ -157,7 +157,7 @@ StayRecordList guestMessageList()
         .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
         .createPrefilledRow =
             [](const FMasterDto &stay) {
-                auto message = newRow<MessageLocator>();
+                auto message = createRecordWithAuthor<MessageLocator>();
                 message.accnt = stay.masterBase.id;
                 message.msgType = "GST_MSG";
                 message.accntType = "MASTER";
@@ -175,13 +175,13 @@ StayRecordList guestMessageList()
             [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                 MessageLocatorFacadeService::conveyMessage(message.id, done);
             }),
-        .onChanged = refreshMessages};
+        .onChanged = refreshMessageCentre};
 }
 
 StayRecordList wakeUpCallList()
 {
     auto *time = new DateTimeField;
-    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
                         {"body", "content_gridColumn", 90},
                         {.field = "timeToLive",
                          .title = "status",
@@ -197,7 +197,7 @@ StayRecordList wakeUpCallList()
                     // field would order a call for June 30 of next year.
                     time->ddf->selectableRange = {currentHotelTime().date(),
                                                   std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
-                    fetchWakeUpCalls(stay.masterBase.id, stay.displayName(), rows);
+                    fetchWakeUpCalls(stay.masterBase.id, stay.roomAndGuestName(), rows);
                 },
             .fields = {{"times",
                         "wakeup_time",
@@ -209,11 +209,11 @@ StayRecordList wakeUpCallList()
                        {"body", "content_colon", new QLineEdit}},
             .createPrefilledRow =
                 [](const FMasterDto &stay) {
-                    auto call = newRow<AlarmClock>();
+                    auto call = createRecordWithAuthor<AlarmClock>();
                     call.accnt = stay.masterBase.id;
                     call.fromClient = call.createUser;
                     call.header = Language::text("wakeup");
-                    call.body = stay.displayName();
+                    call.body = stay.roomAndGuestName();
                     call.times = nextWakeUpTime();
                     return QVariant::fromValue(call);
                 },
@@ -222,7 +222,7 @@ StayRecordList wakeUpCallList()
                 toRowAction<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
                     FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
                 }),
-            .onChanged = refreshMessages};
+            .onChanged = refreshMessageCentre};
 }
 
 StayRecordList rentalList()
@@ -244,7 +244,7 @@ StayRecordList rentalList()
     return {
         .columns = {{"thing", "rental_thing", 85},
                     {"quantity", "count", 45},
-                    {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, dayAndTime},
+                    {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, dayAndTimeFormat},
                     {.field = "sta",
                      .title = "status",
                      .width = 78,
@@ -257,7 +257,7 @@ StayRecordList rentalList()
                    {"remark", "remark", new QLineEdit}},
         .createPrefilledRow =
             [](const FMasterDto &stay) {
-                auto rental = newRow<Rental>();
+                auto rental = createRecordWithAuthor<Rental>();
                 rental.accntType = "MASTER";
                 rental.accnt = stay.masterBase.id;
                 rental.sta = "I";
@@ -307,7 +307,7 @@ StayRecordList fixedChargeList()
                    {"endDatetime", "fixed_charge_until", new CDateInput, {.rangeBegin = {"beginDatetime"}}}},
         .createPrefilledRow =
             [](const FMasterDto &stay) {
-                auto charge = newRow<FixedCharge>();
+                auto charge = createRecordWithAuthor<FixedCharge>();
                 charge.accnt = stay.masterBase.id;
                 charge.quantity = 1;
                 charge.beginDatetime = DateUtils::bizDate.value().date().startOfDay();
@@ -324,7 +324,7 @@ StayRecordList fixedChargeList()
 // Asks housekeeping to check the room, and lists their answers.
 StayRecordList roomCheckList()
 {
-    return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+    return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
                         {"remarkAsk", "room_check_asked", 90},
                         {"remarkAnswer", "room_check_answer", 100},
                         {"answerUser", "user", 60}},
@@ -354,10 +354,10 @@ StayRecordList roomCheckList()
 // together.
 StayRecordList linkedRoomList()
 {
-    static constexpr CodeList roomsInHouse{
+    static constexpr CodeListDefinition roomsInHouse{
         .key = "rmno",
         .descript = "name",
-        .match = {"name"},
+        .searchedFields = {"name"},
         .columns = {
             {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stayStatusText}}}};
     auto *roomInput =
@@ -371,7 +371,7 @@ StayRecordList linkedRoomList()
         .columns = {{"masterBase.rmno", "room_no", 75},
                     {"masterGuest.name", "guest_name", 120},
                     {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
-                    {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
+                    {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTimeFormat}},
         .identifyingFields = "masterBase.rmno masterGuest.name",
         .identity = "masterBase.id",
         .fetchRows =

@@ -3,7 +3,7 @@
 #include "screens/stay/actions/stay_records_tile.h"
 
 // Describe the lists of records that belong to a stay, such as messages for the guest. Pass them to
-// makeRecordsTile().
+// createRecordsTileFactory().
 StayRecordList guestMessageList();
 StayRecordList wakeUpCallList();
 StayRecordList rentalList();

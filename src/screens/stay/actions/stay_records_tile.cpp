@@ -12,15 +12,15 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordList &li
     , fields(new FieldTable(this, list.fields))
 {
     datagrid->setColumns(list.columns);
-    datagrid->setNameFields(list.identifyingFields);
-    datagrid->setIdentity(list.identity);
+    datagrid->setRowNameFields(list.identifyingFields);
+    datagrid->setRowIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
     // If the records have no fields to edit, their list fills the whole tile.
     if (list.fields.isEmpty())
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.extraActionText)
         setText(otherBtn, list.extraActionText);
-    connect(datagrid, &Grid::rowsSelected, this, &StayRecordListTile::updateExtraAction);
+    connect(datagrid, &Grid::rowsSelected, this, &StayRecordListTile::updateExtraActionButton);
     // A new row may be valid without any input, e.g. a wake-up call for the next morning.
     trackUnsavedChanges([this] { return !isSaved && fields->isModified(); },
                         [this] { return !isSaved && hasNewRow && fields->isValid(); });
@@ -65,12 +65,12 @@ void StayRecordListTile::setMode(int mode)
     otherBtn->setVisible(
         listDefinition.extraActionText &&
         (isRowSelected || (isCloseMode && (listDefinition.isExtraActionReadOnly || !stay->isHistory()))));
-    updateExtraAction();
+    updateExtraActionButton();
     if (mode == ADD_MODE)
         reset();
 }
 
-void StayRecordListTile::updateExtraAction()
+void StayRecordListTile::updateExtraActionButton()
 {
     otherBtn->setEnabled(!listDefinition.isExtraActionEnabled ||
                          listDefinition.isExtraActionEnabled(datagrid->selectedItem()));
@@ -105,8 +105,8 @@ CompletionHandler StayRecordListTile::makeCompletionHandler(const char *successT
     return {this,
             [=, this] {
                 isSaved = true;
-                Q_EMIT stay.statusTextRequested(successText ? Language::text(successText) : QString());
-                finishSave(showResult);
+                Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
+                continueAfterSave(showResult);
             },
             // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's
             // input.
@@ -146,7 +146,7 @@ void StayRecordListTile::delButton_clickHandler()
 
 void StayRecordListTile::otherButton_clickHandler() { runOnSelectedRow(listDefinition.extraAction); }
 
-std::function<Tile *()> makeRecordsTile(ShownStay &stay, StayRecordList (*records)())
+std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordList (*records)())
 {
     return [&stay, records] { return new StayRecordListTile(stay, records()); };
 }

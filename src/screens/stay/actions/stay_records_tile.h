@@ -54,7 +54,7 @@ protected:
 
 private:
     void reloadRows(bool keepsInput);
-    void updateExtraAction();
+    void updateExtraActionButton();
     CompletionHandler makeCompletionHandler(const char *successText = nullptr);
     void runOnSelectedRow(const StayRecordList::RowAction &call);
 
@@ -65,5 +65,5 @@ private:
     bool isSaved = false;   // the form is saved, and the list is being reloaded
     StaleReplyFilter latestRowsRequest;
 };
-// Returns a function that creates the tile, for Action::makeForm.
-std::function<Tile *()> makeRecordsTile(ShownStay &stay, StayRecordList (*records)());
+// Returns a function that creates the tile, for Action::makeFormTile.
+std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordList (*records)());

@@ -26,7 +26,7 @@ QList<RsvRate> futureNights(QList<RsvRate> nights)
 
 } // namespace
 
-QList<RsvRate> DailyRates::withoutMarketActivities(QList<RsvRate> rows)
+QList<RsvRate> DailyRates::withoutPromotionDiscounts(QList<RsvRate> rows)
 {
     rows.removeIf(
         [](const RsvRate &row) { return !row.type.isEmpty() && row.type != MarketActivityConstant::DIS_RMFEE; });
@@ -39,7 +39,8 @@ void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> 
     const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7';
     FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
-                                           const auto nights = futureNights(DailyRates::withoutMarketActivities(rows));
+                                           const auto nights =
+                                               futureNights(DailyRates::withoutPromotionDiscounts(rows));
                                            if (nights.isEmpty())
                                                return void(TheAlert::show(Language::text("nights_none")));
                                            auto *panel =
@@ -53,7 +54,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
                                                            bool isEditable)
     : CalloutPanel("daily_roomrate")
     , nights(nights)
-    , rmtype(pricedRmtype(stay))
+    , rmtype(paidRmtype(stay))
     , ratecode(stay.masterBase.ratecode)
     , sumLabel(new QLabel)
 {
@@ -72,7 +73,8 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     form.attachTo(list);
     auto *area = makeScrollArea(list);
     area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
-    Column{area, sumLabel, isEditable ? okCancel([this] { savePrices(); }) : spacing(0)}.attachTo(content());
+    Column{area, sumLabel, isEditable ? createOkCancelButtons([this] { savePrices(); }) : spacing(0)}.attachTo(
+        content());
     showCloseButton(!isEditable);
     initialFocus = isEditable ? static_cast<QWidget *>(priceInputs.value(0)) : area;
     if (!isEditable)
@@ -111,11 +113,11 @@ void ResrvEditRsvRateCalloutPanel::savePrices()
     }
     if (changedNights.isEmpty())
         return close(false);
-    checkPricesAllowed(changedNights, changedNights);
+    checkPricesAndSave(changedNights, changedNights);
 }
 
 // Asks the server about one night after the other, because the lowest price that the user may grant can differ.
-void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> uncheckedNights,
+void ResrvEditRsvRateCalloutPanel::checkPricesAndSave(QList<RsvRate> uncheckedNights,
                                                       const QList<RsvRate> &changedNights)
 {
     if (uncheckedNights.isEmpty()) {
@@ -127,7 +129,7 @@ void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> uncheckedNi
     UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
                                                {this, [=, this](bool isAllowed) {
                                                     if (isAllowed)
-                                                        return checkPricesAllowed(uncheckedNights, changedNights);
+                                                        return checkPricesAndSave(uncheckedNights, changedNights);
                                                     for (qsizetype i = 0; i < nights.size(); ++i)
                                                         if (nights[i].rsvDate == night.rsvDate)
                                                             priceInputs[i]->setFocus(Qt::TabFocusReason);
@@ -146,8 +148,9 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     auto *price = new NumericTextinput({.isNonNegative = true});
     auto *applyButton = pushButton("set_nights_price", this, [=, this] {
         // Rejects an invalid start date instead of replacing it by the first night.
-        if (focusInvalidField(this) || !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
-                                                     {end, end->selectedDate().isValid(), "end_date_not_null"}}))
+        if (focusFirstInvalidField(this) ||
+            !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
+                          {end, end->selectedDate().isValid(), "end_date_not_null"}}))
             return;
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();

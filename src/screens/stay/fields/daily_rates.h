@@ -9,7 +9,7 @@ class QLabel;
 namespace DailyRates {
 // Removes the rows that only contain the discount of a market activity (a promotion), so that one row per night
 // remains.
-QList<RsvRate> withoutMarketActivities(QList<RsvRate> rows);
+QList<RsvRate> withoutPromotionDiscounts(QList<RsvRate> rows);
 // Opens a dialog with the prices of a stored stay's remaining nights. If `isEditable`, the user can change them, and
 // `proceed` is called after the prices are saved.
 void open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed);
@@ -33,7 +33,7 @@ private:
     void updateTotalPrice();
     void savePrices();
     // Asks the server for each changed price whether this user may grant it. Then saves all of them.
-    void checkPricesAllowed(QList<RsvRate> uncheckedNights, const QList<RsvRate> &changedNights);
+    void checkPricesAndSave(QList<RsvRate> uncheckedNights, const QList<RsvRate> &changedNights);
 
     const QString rmtype, ratecode;
     QLabel *sumLabel;

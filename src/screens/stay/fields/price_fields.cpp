@@ -20,7 +20,7 @@
 namespace {
 
 // Returns the price of a night as a number. Reservations store prices as text, rate codes as numbers.
-QVariant priceOf(const QVariant &night, const char *field)
+QVariant nightPriceAsNumber(const QVariant &night, const char *field)
 {
     const auto price = value(night, field);
     return price.toString().isEmpty() ? QVariant() : price.toDouble();
@@ -33,16 +33,18 @@ const QList<GridColumn> nightColumns{
      .width = 110,
      .text =
          [](const QVariant &night) {
-             return isRoomRate(night) ? Language::text("daily_roomrate")
-                                      : MarketActivityConstant::translateDis(value(night, "type").toString());
+             return isNightPriceRow(night) ? Language::text("daily_roomrate")
+                                           : MarketActivityConstant::translateDis(value(night, "type").toString());
          }},
     {.field = "realRate",
      .title = "price",
      .width = 80,
      .text =
-         [](const QVariant &night) { return isRoomRate(night) ? priceOf(night, "realRate") : value(night, "value"); }},
+         [](const QVariant &night) {
+             return isNightPriceRow(night) ? nightPriceAsNumber(night, "realRate") : value(night, "value");
+         }},
     {.field = "negoRate", .title = "treaty_house_price", .width = 120, .text = [](const QVariant &night) {
-         return isRoomRate(night) ? priceOf(night, "negoRate") : QVariant();
+         return isNightPriceRow(night) ? nightPriceAsNumber(night, "negoRate") : QVariant();
      }}};
 
 } // namespace
@@ -51,7 +53,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.isNonNegative = true}))
     , stay(stay)
     , pricing(pricing)
-    , permission(right)
+    , changePricePermission(right)
 {
     const auto fetchRateCodes = [this](const SuggestCallback &answer) {
         // Errors are reported to the field that has requested the list.
@@ -67,8 +69,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
     const auto hasPrice = [this] {
         const double price = todayprice->value();
-        return price > 0 ||
-               (price == price && this->pricing.pricedFields().realRate.isSet() && !this->pricing.isPriceMissing());
+        return price > 0 || (price == price && this->pricing.priceRelevantFields().realRate.isSet() &&
+                             !this->pricing.isPriceMissing());
     };
     // If the price couldn't be fetched, retries while the user reads the error.
     const auto validateTypedPrice = [=, this](const QVariant &) {
@@ -80,7 +82,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     // If the price field is read-only, the user can only correct a missing price by selecting another rate code. The
     // error is therefore shown at the rate code.
     const auto validateRatecode = [=, this](const QVariant &code) -> QString {
-        const bool lacksPrice = isPriced() && !todayprice->editable() && !this->pricing.pricedFields().realRate.isSet();
+        const bool lacksPrice =
+            isPriced() && !todayprice->editable() && !this->pricing.priceRelevantFields().realRate.isSet();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
     const FieldRules nightRateRules{.check = validateRatecode, .lockReasons = {"rate", "card"}, .isShown = isByNight};
@@ -92,20 +95,20 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                                  .permission = right,
                                  .lockReasons = {"arranged", "shared"},
                                  .isShown = needsReason};
-    rows = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
-            {"ratecode", "", hourRatecode, hourRateRules},
-            {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
-            {"dscReason", "preferential_reason", reasonInput, reasonRules},
-            {"packages", "packrate_colon", packagesInput, {.lockReasons = {"all", "arranged"}}}};
+    formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
+                  {"ratecode", "", hourRatecode, hourRateRules},
+                  {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
+                  {"dscReason", "preferential_reason", reasonInput, reasonRules},
+                  {"packages", "packrate_colon", packagesInput, {.lockReasons = {"all", "arranged"}}}};
     if (pricing.guestType()) {
         // Shows the agreed price in place of the reason until a reason is required.
         agreementPrice = new ElidedLabel;
         agreementPrice->setMinimumWidth(Theme::size(60));
-        rows[3].rules.captionWidget = reasonCaption = new ElidedLabel;
+        formFields[3].rules.captionWidget = priceReasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
         // The narrow rows of a reservation only show the agreed price if the actual price differs.
         const auto showsAgreementPrice = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
-        rows.insert(4, {"", "", agreementPrice, {.isShown = showsAgreementPrice, .isBesidePreviousField = true}});
+        formFields.insert(4, {"", "", agreementPrice, {.isShown = showsAgreementPrice, .isBesidePreviousField = true}});
     }
 
     // Updates at each key press, because the field for the reason must be visible before the user presses Tab.
@@ -116,21 +119,21 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         this->pricing.setUserPrice(shownPrice);
         Q_EMIT priceEdited();
     });
-    connect(todayprice, &DropField::committed, this, [this] { this->pricing.validatePrice({}); });
+    connect(todayprice, &DropField::editingFinished, this, [this] { this->pricing.validatePrice({}); });
     // If the user enters the code again, its price is fetched again, because the hotel may have defined it
     // meanwhile.
     for (auto *code : {ratecode, hourRatecode}) {
-        code->waitsForRecord = true; // the price and the packages depend on the code
-        connect(code, &DropField::committed, this, [this] {
-            if (!todayprice->editable() && !this->pricing.pricedFields().realRate.isSet())
-                this->pricing.applyEditedSelection();
+        code->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
+        connect(code, &DropField::editingFinished, this, [this] {
+            if (!todayprice->editable() && !this->pricing.priceRelevantFields().realRate.isSet())
+                this->pricing.handleEditedRateFields();
         });
     }
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::fetchNightPrices);
     // Only a hint, because the user is already typing in the next fields.
     connect(&pricing, &Pricing::priceNotAllowed, this,
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
-    connect(&pricing, &Pricing::selectionRejected, this, [this](const QString &text) {
+    connect(&pricing, &Pricing::rateSelectionRejected, this, [this](const QString &text) {
         // A hint is enough, because the one-page form can't be saved without a price.
         if (text == u"house_price_no_define" && this->pricing.guestType())
             return showFieldHint(todayprice, Language::text(text));
@@ -153,16 +156,16 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
 void PriceFields::updateFields(FieldTable *table)
 {
-    updateLocks(
+    updateFieldLocks(
         table); // first, because showExternalChanges() skips a field that the user is editing, but not a read-only one
-    const auto pricedFields = pricing.pricedFields();
+    const auto pricedFields = pricing.priceRelevantFields();
     if (const int block = pricing.blockIndex(); block < 0)
         table->showExternalChanges(stay->masterBase);
     else
         table->showExternalChanges(stay->rsvSrcList[block]);
-    if (std::exchange(offeredRatecodesKey, pricing.ratecodeQueryKey()) != offeredRatecodesKey) {
+    if (std::exchange(lastRatecodeQueryKey, pricing.ratecodeQueryKey()) != lastRatecodeQueryKey) {
         auto *input = pricing.isSoldByHour() ? hourRatecode : ratecode;
-        input->invalidateSuggestDatas();
+        input->invalidateSuggestedRecords();
         if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing
             input->setText(pricedFields.ratecode);
     }
@@ -180,40 +183,40 @@ void PriceFields::updateFields(FieldTable *table)
         if (todayprice->isDropDownOpen()) // the drop-down list still shows the previous prices
             fetchNightPrices();
     }
-    if (reasonCaption) {
+    if (priceReasonCaption) {
         const bool isReasonShown = pricing.blockIndex() >= 0 || pricing.requiresPriceReason();
-        setCaption(reasonCaption, isReasonShown ? "reason" : "agreement_price");
+        setCaption(priceReasonCaption, isReasonShown ? "reason" : "agreement_price");
         agreementPrice->setText(pricedFields.negoRate.toString());
         table->updateVisibility();
     }
 }
 
-void PriceFields::updateLocks(FieldTable *table)
+void PriceFields::updateFieldLocks(FieldTable *table)
 {
     const StayFieldLocks locks(*stay);
     const bool isRateFixed = locks.isRateLocked || pricing.isBlockAssigned();
     table->lock("rate", isRateFixed);
     table->lock("arranged", pricing.isBlockAssigned());
-    table->lock("card", pricing.isRatecodeFixed());
+    table->lock("card", pricing.isRatecodeFixedByCard());
     table->lock("shared", locks.areRoomAndPriceLocked);
     // Fields with the lock "all" stay editable if the booking centre sets the rate.
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isNightly = pricing.rateKind().categoryFlag == '7' && pricing.inputMode() == Pricing::ByCategory &&
+    const bool isNightly = pricing.rateKind().categoryFlag == '7' && pricing.inputMode() == Pricing::ByRateCategory &&
                            pricing.blockIndex() < 0;
-    todayprice->setEditable(!isRateFixed && UserManager::checkAuth(permission) == u"1" && !isNightly);
+    todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }
 
 // Fetches the prices of all nights, and lists them in the drop-down list of the price field.
 void PriceFields::fetchNightPrices()
 {
     pricing.listNightlyRates(
-        {this, latestNights([this](const QVariantList &nights) {
+        {this, latestNightPricesRequest([this](const QVariantList &nights) {
              const auto isToday = [](const QVariant &night) {
                  return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
              };
              const auto today = std::find_if(nights.begin(), nights.end(), isToday);
-             todayprice->setSuggestDatas(nights, today == nights.end() ? 0 : today - nights.begin());
+             todayprice->setSuggestedRecords(nights, today == nights.end() ? 0 : today - nights.begin());
              Q_EMIT nightPricesLoaded(nights);
          })});
 }

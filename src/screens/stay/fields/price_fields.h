@@ -17,12 +17,12 @@ class PriceFields : public QObject
 public:
     // `right` is the permission that a user needs to change prices.
     PriceFields(ShownStay &stay, Pricing &pricing, const char *right);
-    const QList<FormField> &fields() const { return rows; }
+    const QList<FormField> &fields() const { return formFields; }
 
     void updateFields(FieldTable *table);
     // Makes the price and the fields in `table` read-only if the stay's status or the user's permissions require
     // it.
-    void updateLocks(FieldTable *table);
+    void updateFieldLocks(FieldTable *table);
     void fetchNightPrices();
 
     ResrvSuggestNumbericTextInput *const todayprice;
@@ -34,13 +34,13 @@ Q_SIGNALS:
 private:
     ShownStay &stay;
     Pricing &pricing;
-    const char *const permission;
+    const char *const changePricePermission;
     SuggestDataInput *ratecode, *hourRatecode;
-    ElidedLabel *reasonCaption = nullptr, *agreementPrice = nullptr;
-    QList<FormField> rows;
+    ElidedLabel *priceReasonCaption = nullptr, *agreementPrice = nullptr;
+    QList<FormField> formFields;
     Money shownPrice;
     bool isUpdating = false; // the price field is being set from the record, not by the user
     // Key of the query that returned the listed rate codes; if it changes, they are listed again.
-    QStringList offeredRatecodesKey;
-    StaleReplyFilter latestNights;
+    QStringList lastRatecodeQueryKey;
+    StaleReplyFilter latestNightPricesRequest;
 };

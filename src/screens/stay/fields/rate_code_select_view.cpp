@@ -6,27 +6,27 @@
 
 namespace {
 
-constexpr CodeList SuggestOfferedRate{.acceptsAnyText = true};
-QPointer<FormDialog> currentDialog;
+constexpr CodeListDefinition SuggestOfferedRate{.acceptsAnyText = true};
+QPointer<FormDialog> rateCodeDialog;
 
 } // namespace
 
-void RateCodeSelectView::cancelChoice()
+void RateCodeSelectView::closeDialog()
 {
-    if (currentDialog)
-        currentDialog->close(false);
+    if (rateCodeDialog)
+        rateCodeDialog->close(false);
 }
 
-void RateCodeSelectView::choose(const QString &rateCodeStr, Callback<QString> proceed)
+void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString> proceed)
 {
-    cancelChoice();
+    closeDialog();
     auto *code = new SuggestDataInput(SuggestOfferedRate, [rateCodeStr](const SuggestCallback &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
-    currentDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
-                                   [proceed](const QVariantMap &row, const CompletionHandler &done) {
-                                       done();
-                                       proceed(row["code"].toString());
-                                   });
-    currentDialog->CalloutPanel::open();
+    rateCodeDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
+                                    [proceed](const QVariantMap &row, const CompletionHandler &done) {
+                                        done();
+                                        proceed(row["code"].toString());
+                                    });
+    rateCodeDialog->CalloutPanel::open();
 }

@@ -8,7 +8,7 @@
 namespace RateCodeSelectView {
 // `rateCodeStr` contains the codes, separated by commas. `proceed` gets the selected code. It isn't called if the
 // user cancels.
-void choose(const QString &rateCodeStr, Callback<QString> proceed);
+void openDialog(const QString &rateCodeStr, Callback<QString> proceed);
 // Closes the dialog. Call when the card was removed.
-void cancelChoice();
+void closeDialog();
 } // namespace RateCodeSelectView

@@ -25,11 +25,11 @@
 
 RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right)
     : QObject(owner)
-    , partners(stay, pricing)
+    , rateCategoryFields(stay, pricing)
     , priceFields(stay, pricing, right)
     , stay(stay)
     , pricing(pricing)
-    , permission(right)
+    , changePricePermission(right)
     , realRateT(new ElidedLabel)
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
@@ -42,41 +42,42 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     const auto connectTable = [this](FieldTable *table) {
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
             if (const int block = this->pricing.blockIndex(); table != salesFields && block >= 0)
-                table->writeTo(this->stay->rsvSrcList[block], name);
+                table->writeEditsTo(this->stay->rsvSrcList[block], name);
             else
-                table->writeTo(this->stay->masterBase, name);
-            this->pricing.applyEditedSelection();
+                table->writeEditsTo(this->stay->masterBase, name);
+            this->pricing.handleEditedRateFields();
             refreshAfterEdit();
             if (name == "ratecodeCategory")
-                partners.focusPartnerField();
+                rateCategoryFields.focusPartnerField();
         });
     };
-    for (auto *table : tables())
+    for (auto *table : fieldTables())
         connectTable(table);
     if (guestGroup) {
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
             this->pricing.chooseGuestType(RateGuestType::Type(type));
             refreshAfterEdit();
         });
-        connect(guestGroup, &ButtonBar::pressed, &partners, &PartnerFields::focusPartnerField);
+        connect(guestGroup, &ButtonBar::pressed, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
     }
-    connect(&partners, &PartnerFields::cardHolderChosen, this, &RateFields::cardHolderChosen);
+    connect(&rateCategoryFields, &RateCategoryFields::cardHolderChosen, this, &RateFields::cardHolderChosen);
     connect(&priceFields, &PriceFields::priceEdited, this, &RateFields::showRecord);
     connect(&priceFields, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
         if (!this->stay->isNew())
             showTonightsPrice(nights);
     });
     // Error texts aren't translated when the language changes, so they are cleared.
-    followLanguage(priceFields.todayprice, [this] {
-        for (auto *table : tables())
+    callOnLanguageChange(priceFields.todayprice, [this] {
+        for (auto *table : fieldTables())
             table->clearErrors();
     });
-    connect(&pricing, &Pricing::pricedStayChanged, this, &RateFields::refreshAfterEdit);
+    connect(&pricing, &Pricing::rateFieldsChanged, this, &RateFields::refreshAfterEdit);
 }
 
-QList<FieldTable *> RateFields::tables() const
+QList<FieldTable *> RateFields::fieldTables() const
 {
-    return payerFields ? QList{payerFields, rateFields, nightPriceFields, salesFields} : QList{rateFields, salesFields};
+    return payerFields ? QList{payerFields, rateFieldTable, nightPriceFields, salesFields}
+                       : QList{rateFieldTable, salesFields};
 }
 
 // Creates the fields for the rate. Each block of a reservation has its own values for them.
@@ -86,19 +87,19 @@ void RateFields::createRateFields()
     setStyleClass(priceRemark, "muted");
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsRow);
     const auto hasNights = [this] {
-        return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayPeriod().nights() > 0;
+        return !stay->isNew() && !stay->isDayuse() && pricing.priceRelevantFields().stayPeriod().nights() > 0;
     };
     const FormField tonightField{"", "tonight_rate", realRateT},
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
     auto fields = priceFields.fields();
     if (pricing.guestType()) {
         guestGroup = new ButtonBar(RateGuestType::captions());
-        setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
-        payerFields = new FieldTable(this, partners.fields());
+        setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
+        payerFields = new FieldTable(this, rateCategoryFields.fields());
         nightPriceFields = new FieldTable(this, {tonightField, nightsField});
     } else if (pricing.inputMode() == Pricing::ByRatecode) {
         // The fields start with the rate code and its price, then the partner who provides the rate.
-        auto partnerFields = partners.fields();
+        auto partnerFields = rateCategoryFields.fields();
         partnerFields.last().rules.wide = false;
         const auto packagesField = fields.takeLast();
         auto reasonField = fields.takeLast();
@@ -107,16 +108,16 @@ void RateFields::createRateFields()
                  << packagesField << reasonField << partnerFields.last() << tonightField << nightsField;
     } else {
         fields.insert(fields.size() - 1, tonightField); // before the packages
-        fields = partners.fields() + fields << nightsField;
+        fields = rateCategoryFields.fields() + fields << nightsField;
     }
-    rateFields = new FieldTable(this, fields);
+    rateFieldTable = new FieldTable(this, fields);
 }
 
 void RateFields::createSalesFields()
 {
     const auto fetchMarketActivities = [this](const SuggestCallback &answer) {
         const auto &base = stay->masterBase;
-        const auto pricedFields = pricing.pricedFields();
+        const auto pricedFields = pricing.priceRelevantFields();
         const int blockIndex = pricing.blockIndex();
         const int roomCount = blockIndex < 0 ? base.rmnum
                                              : stay->rsvSrcList[blockIndex].rmnum +
@@ -172,11 +173,11 @@ void RateFields::setPageValues()
         label->setVisible(!number.isEmpty());
     }
     if (auto *category = codeInput("ratecodeCategory"))
-        category->invalidateSuggestDatas();
+        category->invalidateSuggestedRecords();
     salesFields->show(stay->masterBase);
     const int block = pricing.blockIndex();
-    block < 0 ? rateFields->show(stay->masterBase) : rateFields->show(stay->rsvSrcList[block]);
-    partners.setPageValues();
+    block < 0 ? rateFieldTable->show(stay->masterBase) : rateFieldTable->show(stay->rsvSrcList[block]);
+    rateCategoryFields.setPageValues();
     showTonightsPrice({});
     showRecord();
     if (priceFields.todayprice->isVisible())
@@ -186,7 +187,7 @@ void RateFields::setPageValues()
 void RateFields::opened()
 {
     showRecord();
-    pricing.findCardHolder();
+    pricing.fetchCardHolder();
     priceFields.fetchNightPrices();
     pricing.retryPriceQuery();
 }
@@ -194,7 +195,7 @@ void RateFields::opened()
 SuggestDataInput *RateFields::codeInput(QByteArrayView name) const
 {
     QWidget *control = nullptr;
-    for (const auto *table : tables())
+    for (const auto *table : fieldTables())
         if (!control)
             control = table->control(name);
     return static_cast<SuggestDataInput *>(control);
@@ -204,20 +205,20 @@ void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
     salesFields->showExternalChanges(base);
-    if (std::exchange(marketsCategory, base.ratecodeCategory) != base.ratecodeCategory) {
+    if (std::exchange(rateCategoryOfMarkets, base.ratecodeCategory) != base.ratecodeCategory) {
         auto *market = codeInput("market");
-        market->invalidateSuggestDatas();
+        market->invalidateSuggestedRecords();
         if (market->text() == base.market) // keeps a code that the user is typing
             market->setText(base.market);
     }
-    priceFields.updateFields(rateFields);
-    partners.updateFields();
+    priceFields.updateFields(rateFieldTable);
+    rateCategoryFields.updateFields();
     if (payerFields) {
         payerFields->updateVisibility();
         nightPriceFields->updateVisibility();
         guestGroup->setSelectedIndex(pricing.guestType()->type);
     }
-    updateLocks();
+    updateFieldLocks();
 }
 
 void RateFields::refreshAfterEdit()
@@ -227,12 +228,12 @@ void RateFields::refreshAfterEdit()
     stay.notifyEdited();
 }
 
-void RateFields::updateLocks()
+void RateFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool isRateFixed = locks.isRateLocked || pricing.isBlockAssigned(), isReservation = pricing.blockIndex() >= 0;
-    for (auto *table : tables())
-        priceFields.updateLocks(table);
+    for (auto *table : fieldTables())
+        priceFields.updateFieldLocks(table);
     salesFields->lock("channel", locks.isChannelLocked);
     salesFields->lock("activity", isRateFixed && (isReservation || !locks.areAllFieldsLocked));
     salesFields->lock("reserved", isReservation
@@ -251,12 +252,12 @@ void RateFields::updateLocks()
 
 void RateFields::getPageValues()
 {
-    partners.getPageValues();
+    rateCategoryFields.getPageValues();
     const auto &base = stay->masterBase;
     stay->ratecodeDes = codeInput("ratecode")->translate();
     // Read from the code table, because the fields list only the codes of the chosen category.
-    stay->ratecodeCateDes =
-        MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.pricedFields().ratecodeCategory);
+    stay->ratecodeCateDes = MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY,
+                                                             pricing.priceRelevantFields().ratecodeCategory);
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
     stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
     stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);
@@ -267,10 +268,10 @@ void RateFields::showTonightsPrice(const QVariantList &rows)
 {
     QSet<QString> prices;
     for (const auto &night : rows)
-        if (isRoomRate(night))
+        if (isNightPriceRow(night))
             prices.insert(Money(value(night, "realRate").toDouble()).toString());
     priceRemark->setText(prices.size() > 1 ? Language::text("nightly_rates_differ") : QString());
-    MivoUtil::ActivityRate tonight;
+    MivoUtil::TonightRate tonight;
     if (!stay->isNew() && !stay->masterBase.mktactCode.isEmpty())
         tonight = MivoUtil::getRealRateByMarketActivity(rows);
     realRateT->setText(tonight.realRate.toString());
@@ -280,8 +281,8 @@ void RateFields::showTonightsPrice(const QVariantList &rows)
 void RateFields::openNightPrices()
 {
     // Once the rooms of a block are assigned, they have their own prices, so those of the block can't be changed.
-    const bool isEditable =
-        !StayFieldLocks(*stay).isRateLocked && !pricing.isBlockAssigned() && UserManager::checkAuth(permission) == u"1";
+    const bool isEditable = !StayFieldLocks(*stay).isRateLocked && !pricing.isBlockAssigned() &&
+                            UserManager::checkAuth(changePricePermission) == u"1";
     DailyRates::open(blockAsStay(stay.loadedRecord(), pricing.blockIndex()), isEditable,
                      {this, [this] { Q_EMIT nightPricesSaved(); }});
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "screens/stay/fields/partner_fields.h"
 #include "screens/stay/fields/price_fields.h"
+#include "screens/stay/fields/rate_category_fields.h"
 
 class ButtonBar;
 class QPushButton;
@@ -24,9 +24,9 @@ public:
     // Shows the current record. A field that is being edited keeps its text.
     void showRecord();
 
-    PartnerFields partners;
+    RateCategoryFields rateCategoryFields;
     PriceFields priceFields;
-    FieldTable *rateFields, *salesFields; // rateFields also contains the payer, unless payerFields is set
+    FieldTable *rateFieldTable, *salesFields; // rateFields also contains the payer, unless payerFields is set
     // The buttons for the type of guest (such as company or agency), the payer's fields, and the nightly prices
     // of a stored stay. Null on forms without these buttons.
     ButtonBar *guestGroup = nullptr;
@@ -42,16 +42,16 @@ Q_SIGNALS:
 private:
     void createRateFields();
     void createSalesFields();
-    QList<FieldTable *> tables() const;
+    QList<FieldTable *> fieldTables() const;
     void refreshAfterEdit();
-    void updateLocks();
+    void updateFieldLocks();
     void showTonightsPrice(const QVariantList &nights);
     void openNightPrices();
 
     ShownStay &stay;
     Pricing &pricing;
-    const char *const permission;
+    const char *const changePricePermission;
     ElidedLabel *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
     QPushButton *editRsvRateBtn;
-    QString marketsCategory; // the rate category for which the market codes were listed
+    QString rateCategoryOfMarkets; // the rate category for which the market codes were listed
 };

@@ -29,7 +29,7 @@
 namespace {
 
 enum StayType { Overnight, DayUse, Long };
-constexpr const char *stayClassCodes[] = {"F", "D", "L"};
+constexpr const char *stayClassCodeByButton[] = {"F", "D", "L"};
 
 // Returns each room type once, because the server sends one row per rate code.
 QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
@@ -55,7 +55,7 @@ QVariantMap toFieldValues(const StayPeriod &days)
 
 } // namespace
 
-void showRoomTypeFull(SuggestDataInput *rmtype, const QString &code)
+void showRoomTypeFullHint(SuggestDataInput *rmtype, const QString &code)
 {
     for (const auto &type : LocalDBUtil::getRoomType())
         if (type.code.compare(code, Qt::CaseInsensitive) == 0)
@@ -102,7 +102,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     auto *cancelUpgradeButton = new QPushButton;
     setText(cancelUpgradeButton, "cancelLabel");
     setStyleClass(cancelUpgradeButton, "link");
-    connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::cancelUpgrade);
+    connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::confirmAndCancelUpgrade);
 
     for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
         auto policy = field->sizePolicy();
@@ -116,14 +116,14 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         return !this->stay->isNew() && rmnoInput->text() != this->stay.loadedRecord().masterBase.rmno;
     };
     const auto isLongEnough = [this](const QVariant &nights) {
-        return isLongStay() ? longStayError(nights.toInt()) : QString();
+        return isLongStay() ? longStayDurationError(nights.toInt()) : QString();
     };
     const auto validateHours = [this](const QVariant &) {
-        return selectedPeriod().dep > selectedPeriod().arr ? this->pricing.durationError(selectedPeriod())
+        return selectedPeriod().dep > selectedPeriod().arr ? this->pricing.dayUseDurationError(selectedPeriod())
                                                            : QStringLiteral("time_input_error");
     };
     const auto validateOpeningHours = [this](const QVariant &) {
-        return this->pricing.openingHoursError(selectedPeriod());
+        return this->pricing.dayUseOpeningHoursError(selectedPeriod());
     };
     const auto hasRoom = [this] {
         const bool isAssignedLater = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
@@ -169,34 +169,35 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
           roomChgReason,
           {.check = required("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
 
-    setTextProperty(rbgRsvClass, "accessibleName", "stay_class");
+    setTranslatedProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (auto *field : {rmtypeInput, rmnoInput})
-        field->waitsForRecord = true;
-    connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::applyStayClass);
+        field->holdsFocusUntilLoaded = true;
+    connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::handleStayClassSelected);
     connect(rbgRsvClass, &ButtonBar::pressed, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
     // If the user enters the number of nights that is already shown, it also counts as the user's choice.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this](const QString &nights) { chosenLength = {.nights = livedayNum->valueFromText(nights)}; });
-    connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { chosenLength = {}; });
+            [this](const QString &nights) { selectedStayLength = {.nights = livedayNum->valueFromText(nights)}; });
+    connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { selectedStayLength = {}; });
     connect(dateFields, &FieldTable::edited, this, [this](const QByteArray &name) {
         name == "arr" ? handleArrivalEdited() : name == "dep" ? handleDepartureEdited() : handleLengthEdited();
     });
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this, [this](const QString &code) {
         if (!isBookedByHour())
-            showRoomTypeFull(rmtypeInput, code);
+            showRoomTypeFullHint(rmtypeInput, code);
     });
     connect(rmnoInput, &SuggestDataInput::codeRejected, this,
             [this](const QString &code) { showRoomConflict(code, false); });
-    connect(&stay, &ShownStay::roomRejected, this,
+    connect(&stay, &ShownStay::saveRejectedByServer, this,
             [this] { showRoomConflict(this->stay->masterBase.rmno, true, true); });
-    connect(&stay, &ShownStay::departureRejected, this, [this] {
+    connect(&stay, &ShownStay::departureCorrectionRequested, this, [this] {
         StepContainer::of(depTime)->showStepOf(depTime);
         depTime->setFocus(Qt::TabFocusReason);
     });
-    connect(&pricing, &Pricing::stayDatesChanged, this,
-            [this] { dateFields->showExternalChanges(toFieldValues(this->pricing.pricedFields().stayPeriod())); });
+    connect(&pricing, &Pricing::stayDatesChanged, this, [this] {
+        dateFields->showExternalChanges(toFieldValues(this->pricing.priceRelevantFields().stayPeriod()));
+    });
     connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
         this->stay.notifyEdited(); // updates the summary
@@ -206,7 +207,10 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
 bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
 
 // On the one-page form, a new day use always starts today, and its departure is calculated from the number of hours.
-bool RoomFields::startsToday() const { return isBookedByHour() && stay.sharedRecord()->isNew() && pricing.guestType(); }
+bool RoomFields::startsToday() const
+{
+    return isBookedByHour() && stay.currentRecord()->isNew() && pricing.guestType();
+}
 
 bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
 
@@ -225,17 +229,17 @@ void RoomFields::showDates(const StayPeriod &time)
     depDf->setFirstSelectableDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
 
-void RoomFields::showStayClass()
+void RoomFields::updateFieldsForStayClass()
 {
-    chosenLength = {};
+    selectedStayLength = {};
     setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
-    const auto days = pricing.pricedFields().stayPeriod();
+    const auto days = pricing.priceRelevantFields().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
         livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
     }
     showDates(days);
-    updateLocks();
+    updateFieldLocks();
 }
 
 void RoomFields::setPageValues()
@@ -243,7 +247,7 @@ void RoomFields::setPageValues()
     const auto &base = stay->masterBase;
     const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7';
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
-    showStayClass(); // first, because the lists of rooms depend on the dates
+    updateFieldsForStayClass(); // first, because the lists of rooms depend on the dates
     if (roomChgReason->textInput->hasFocus())
         rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would move the focus to the next step
     roomFields->show(base);
@@ -251,7 +255,7 @@ void RoomFields::setPageValues()
     roomChangeFields->set("upReason", base.upReason);
     selectedRoom = {base.rmtype, base.rmno};
     roomBeforeTypeChange.reset();
-    updateReasonField();
+    updateRoomChangeReasonField();
 }
 
 void RoomFields::opened()
@@ -261,14 +265,14 @@ void RoomFields::opened()
         rbgRsvClass->button(index)->setVisible(!allowsOnlyLongStays);
     if (allowsOnlyLongStays && !isLongStay()) {
         rbgRsvClass->setSelectedIndex(Long);
-        showStayClass();
+        updateFieldsForStayClass();
     }
-    updateLocks();
+    updateFieldLocks();
 }
 
 QWidget *RoomFields::stayLengthField() const { return isBookedByHour() ? dayuseHours : livedayNum; }
 
-void RoomFields::updateLocks()
+void RoomFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool isOnePageForm = pricing.guestType();
@@ -305,21 +309,21 @@ void RoomFields::getPageValues()
     stay->liveDayNum = days.nights();
     if (isBookedByHour())
         stay->liveHour = dayuseHours->value();
-    roomFields->writeTo(base);
-    roomChangeFields->writeTo(base);
+    roomFields->writeEditsTo(base);
+    roomChangeFields->writeEditsTo(base);
     if (const auto description = rmtypeInput->translate(); !description.isEmpty() || base.rmtype.isEmpty())
         stay->rmtypeDes = description;
     stay->valueMap["masterUpGrade"] = roomChangeFields->text("upReason");
 }
 
-void RoomFields::applyStayClass()
+void RoomFields::handleStayClassSelected()
 {
     getPageValues();
-    pricing.chooseStayClass(stayClassCodes[rbgRsvClass->selectedIndex()]);
-    showStayClass();
+    pricing.chooseStayClass(stayClassCodeByButton[rbgRsvClass->selectedIndex()]);
+    updateFieldsForStayClass();
     for (auto *field : {rmtypeInput, rmnoInput})
-        field->invalidateSuggestDatas();
-    applyEdits();
+        field->invalidateSuggestedRecords();
+    applyEditsAndFetchPrice();
 }
 
 void RoomFields::handleLengthEdited()
@@ -328,11 +332,11 @@ void RoomFields::handleLengthEdited()
     if (isBookedByHour()) {
         days.setHours(dayuseHours->value());
     } else {
-        chosenLength = {.nights = livedayNum->value()};
-        days.setNights(chosenLength.nights, stay.loadedRecord().masterBase.dep.time());
+        selectedStayLength = {.nights = livedayNum->value()};
+        days.setNights(selectedStayLength.nights, stay.loadedRecord().masterBase.dep.time());
     }
     showDates(days);
-    applyEdits();
+    applyEditsAndFetchPrice();
 }
 
 void RoomFields::handleArrivalEdited()
@@ -342,11 +346,11 @@ void RoomFields::handleArrivalEdited()
         return;
     if (const auto error = arrivalDateError(days.arr.date()); !error.isEmpty())
         return void(rejectField(arrDf, error));
-    chosenLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loadedRecord().masterBase.dep.time());
+    selectedStayLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())
-        days.setHours(pricing.pricedFields().stayPeriod().exactHours());
+        days.setHours(pricing.priceRelevantFields().stayPeriod().exactHours());
     showDates(days);
-    applyEdits();
+    applyEditsAndFetchPrice();
 }
 
 void RoomFields::handleDepartureEdited()
@@ -354,19 +358,19 @@ void RoomFields::handleDepartureEdited()
     auto days = selectedPeriod();
     if (!days.dep.isValid())
         return;
-    const auto previousTime = pricing.pricedFields().stayPeriod();
+    const auto previousTime = pricing.priceRelevantFields().stayPeriod();
     if (days.dep.date() != previousTime.dep.date())
-        chosenLength = {};
+        selectedStayLength = {};
     if (previousTime.nights() == 0 && days.nights() > 0)
-        days.replacePlaceholderDeparture(stay.loadedRecord().masterBase.dep.time());
+        days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
     if (startsToday())
         days.setNextDepartureTime(days.dep.time());
     else if (days.dep.date() != previousTime.dep.date())
         days.ensureDepartureAfterArrival();
-    if (!checkFields(dateChecks(days)))
+    if (!checkFields(createDateChecks(days)))
         return;
     showDates(days);
-    applyEdits();
+    applyEditsAndFetchPrice();
 }
 
 void RoomFields::handleRoomTypeEdited()
@@ -378,11 +382,11 @@ void RoomFields::handleRoomTypeEdited()
     // A fast user may already have selected or entered a room of the new type.
     const bool isRoomOfNewType = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
     const bool isOtherRoomTyped = rmnoInput->text() != previousRoom.rmno;
-    showRoom({rmtype, isRoomOfNewType || isOtherRoomTyped ? rmnoInput->text() : QString()});
+    setSelectedRoom({rmtype, isRoomOfNewType || isOtherRoomTyped ? rmnoInput->text() : QString()});
     if (!isRoomOfNewType)
-        rmnoInput->invalidateSuggestDatas();
+        rmnoInput->invalidateSuggestedRecords();
     if (stay->isNew())
-        applyEdits();
+        applyEditsAndFetchPrice();
     else if (stay->masterBase.sta == StaySta::RESERVED)
         confirmUpgrade(previousRoom);
     else if (!roomBeforeTypeChange)
@@ -394,70 +398,70 @@ void RoomFields::rmnoChanged()
     const auto previousRoom = selectedRoom;
     const auto typeOfNewRoom = value(rmnoInput->selectedItem(), "rmtype").toString();
     const bool hasOtherRoomType = !typeOfNewRoom.isEmpty() && typeOfNewRoom != previousRoom.rmtype;
-    showRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
+    setSelectedRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
     if (hasOtherRoomType || roomBeforeTypeChange)
         confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomSelected();
 }
 
-void RoomFields::showRoom(const StayRoom &room)
+void RoomFields::setSelectedRoom(const RoomTypeAndNumber &room)
 {
     selectedRoom = room;
     roomFields->set("rmtype", room.rmtype);
     roomFields->set("rmno", room.rmno);
-    updateReasonField();
+    updateRoomChangeReasonField();
 }
 
-void RoomFields::setUpgrade(const QString &paidRmtype)
+void RoomFields::setPaidRoomType(const QString &paidRmtype)
 {
     stay->masterBase.upRmtype = paidRmtype;
     roomChangeFields->set("upRmtype", paidRmtype);
     roomChangeFields->updateVisibility();
 }
 
-void RoomFields::confirmUpgrade(const StayRoom &previousRoom)
+void RoomFields::confirmUpgrade(const RoomTypeAndNumber &previousRoom)
 {
     if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == previousRoom.rmtype)
         return;
     if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
-        return applyEdits();
+        return applyEditsAndFetchPrice();
     const auto newRoom = selectedRoom;
-    showRoom(previousRoom);
+    setSelectedRoom(previousRoom);
     auto *question = new RmnoChangeUpgradeView(previousRoom, newRoom, pricing);
     question->open(nullptr, {this, [=, this](bool isFreeUpgrade) {
-                                 showRoom(newRoom);
-                                 setUpgrade(isFreeUpgrade ? previousRoom.rmtype : QString());
-                                 applyEdits();
+                                 setSelectedRoom(newRoom);
+                                 setPaidRoomType(isFreeUpgrade ? previousRoom.rmtype : QString());
+                                 applyEditsAndFetchPrice();
                                  (newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
                              }});
 }
 
-void RoomFields::cancelUpgrade()
+void RoomFields::confirmAndCancelUpgrade()
 {
     TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                     const auto paidRmtype = upRmtypeInput->text();
-                                                                    setUpgrade({});
-                                                                    showRoom({paidRmtype, {}});
+                                                                    setPaidRoomType({});
+                                                                    setSelectedRoom({paidRmtype, {}});
                                                                 }});
 }
 
-void RoomFields::updateReasonField()
+void RoomFields::updateRoomChangeReasonField()
 {
     roomChangeFields->updateVisibility();
     stay->valueMap["rmnoChanged"] = !roomChgReason->isHidden();
 }
 
-void RoomFields::applyEdits()
+void RoomFields::applyEditsAndFetchPrice()
 {
     getPageValues();
-    pricing.applyEditedSelection();
+    pricing.handleEditedRateFields();
     Q_EMIT stay.changed();
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() && datesWithFreeRoom != pricing.pricedFields().stayPeriod())
+    if (stay->isNew() && !base.rmno.isEmpty() && datesWithFreeRoom != pricing.priceRelevantFields().stayPeriod())
         showRoomConflict(base.rmno, true);
-    datesWithFreeRoom = pricing.pricedFields().stayPeriod();
+    datesWithFreeRoom = pricing.priceRelevantFields().stayPeriod();
 }
 
 void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
@@ -469,8 +473,8 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                        if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
                            return;
                        if (isSelected) {
-                           showRoom({rmtypeInput->text(), {}});
-                           rmnoInput->invalidateSuggestDatas();
+                           setSelectedRoom({rmtypeInput->text(), {}});
+                           rmnoInput->invalidateSuggestedRecords();
                        }
                        getPageValues(); // removes a rejected number from the record
                        Q_EMIT stay.changed();
@@ -481,9 +485,9 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                        }
                        if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
                            // The room became free after the list was loaded.
-                           rmnoInput->invalidateSuggestDatas();
-                           showRoom({roomInfo.roomType, rmno});
-                           return applyEdits();
+                           rmnoInput->invalidateSuggestedRecords();
+                           setSelectedRoom({roomInfo.roomType, rmno});
+                           return applyEditsAndFetchPrice();
                        }
                        if (conflict.isEmpty())
                            conflict = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, roomInfo.roomType);
@@ -491,14 +495,14 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                    })});
 }
 
-QList<FieldCheck> RoomFields::dateChecks(const StayPeriod &days) const
+QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &days) const
 {
     const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loadedRecord());
     const auto nightError = minNights ? nightArrivalError(days.arr, stay.loadedRecord()) : QString(),
                arrivalError = arrivalDateError(days.arr.date()),
                departureError = departureDateError(days, livedayNum->maximum()),
-               pastError = stay.sharedRecord()->isNew() ? QString() : pastDepartureError(days.dep, loadedDeparture);
+               pastError = stay.currentRecord()->isNew() ? QString() : pastDepartureError(days.dep, loadedDeparture);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},
@@ -511,7 +515,7 @@ QList<FieldCheck> RoomFields::dateChecks(const StayPeriod &days) const
 
 bool RoomFields::areFieldsValid() const
 {
-    const auto checks = dateChecks(selectedPeriod());
+    const auto checks = createDateChecks(selectedPeriod());
     return std::ranges::all_of(checks, &FieldCheck::valid) && std::ranges::all_of(fieldTables(), &FieldTable::isValid);
 }
 
@@ -522,7 +526,7 @@ bool RoomFields::eventFilter(QObject *object, QEvent *event)
     const bool getsFocus = event->type() == QEvent::FocusIn;
     if (!isLocked(livedayNum) && (getsFocus || event->type() == QEvent::FocusOut)) {
         depDf->findChild<QLineEdit *>()->setFocusPolicy(getsFocus ? Qt::ClickFocus : Qt::StrongFocus);
-        if (getsFocus && opensCalendar)
+        if (getsFocus && opensCalendarOnFocus)
             depDf->openDropDown();
     }
     return QObject::eventFilter(object, event);

@@ -16,7 +16,7 @@ class TimeField;
 
 // Shows a hint that the room type is full. The field only lists types with free rooms, so it would reject the code
 // without giving a reason.
-void showRoomTypeFull(SuggestDataInput *rmtype, const QString &code);
+void showRoomTypeFullHint(SuggestDataInput *rmtype, const QString &code);
 
 // The form fields for the class of a stay (by night, by hour, or long-term), its dates and its room. The forms place
 // the tables in their layouts. This class keeps the fields and the price consistent.
@@ -33,7 +33,7 @@ public:
     void opened();
     // Shows an error and returns false if the dates are impossible. The forms check their other fields
     // themselves.
-    bool validateDates() const { return checkFields(dateChecks(selectedPeriod())); }
+    bool validateDates() const { return checkFields(createDateChecks(selectedPeriod())); }
     // Checks all fields without showing errors.
     bool areFieldsValid() const;
 
@@ -44,7 +44,7 @@ public:
     SuggestDataInput *rmnoInput;
     // Returns the field that the user fills in first: nights or hours.
     QWidget *stayLengthField() const;
-    bool opensCalendar = true; // whether the calendar opens while the user enters the number of nights
+    bool opensCalendarOnFocus = true; // whether the calendar opens while the user enters the number of nights
     static constexpr int unlimitedNights = 999;
     int maxNights = unlimitedNights; // the most nights that the user can enter, except for long stays
 
@@ -56,29 +56,29 @@ private:
     bool isLongStay() const;
     StayPeriod selectedPeriod() const;
     void showDates(const StayPeriod &time);
-    void showStayClass();
-    void applyStayClass();
+    void updateFieldsForStayClass();
+    void handleStayClassSelected();
     void handleLengthEdited();
     void handleArrivalEdited();
     void handleDepartureEdited();
     void handleRoomTypeEdited();
     void rmnoChanged();
     // Asks whether the move to another room type is a free upgrade.
-    void confirmUpgrade(const StayRoom &previousRoom);
-    void cancelUpgrade();
-    void showRoom(const StayRoom &room);
-    void setUpgrade(const QString &paidRmtype);
+    void confirmUpgrade(const RoomTypeAndNumber &previousRoom);
+    void confirmAndCancelUpgrade();
+    void setSelectedRoom(const RoomTypeAndNumber &room);
+    void setPaidRoomType(const QString &paidRmtype);
     // Writes the fields to the record, updates the price, and checks whether the room is free on the new dates.
-    void applyEdits();
+    void applyEditsAndFetchPrice();
     // Asks the server why a room isn't available, and shows the reason as a hint. If `isSelected`, the form already
     // contains the room, and the room is removed from it. If `isReasonKnown`, the user has already seen the reason in
     // a message, so the field is only focused.
     void showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown = false);
-    void updateLocks();
-    void updateReasonField();
+    void updateFieldLocks();
+    void updateRoomChangeReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
     // single fields.
-    QList<FieldCheck> dateChecks(const StayPeriod &days) const;
+    QList<FieldCheck> createDateChecks(const StayPeriod &days) const;
 
     ShownStay &stay;
     Pricing &pricing;
@@ -87,11 +87,11 @@ private:
     TimeField *arrTime, *depTime;
     ElidedLabel *daysCaption;
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
-    StayRoom selectedRoom;
+    RoomTypeAndNumber selectedRoom;
     // Set if the user has changed the room type, but not selected a room yet: the previous room. The question about
     // an upgrade, which appears when a room is selected, shows it.
-    std::optional<StayRoom> roomBeforeTypeChange;
-    SelectedStayLength chosenLength;
+    std::optional<RoomTypeAndNumber> roomBeforeTypeChange;
+    SelectedStayLength selectedStayLength;
     StayPeriod datesWithFreeRoom; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

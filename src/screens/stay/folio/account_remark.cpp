@@ -14,7 +14,7 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
 {
     const auto row = QVariant::fromValue(line);
     const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(),
-                              (line.isPayment() ? line.pay : line.charge).toString(), lineMarks(row)};
+                              (line.isPayment() ? line.pay : line.charge).toString(), settlementAndTransferMarks(row)};
     // A remark can also contain data from the card terminal. Shows only the text that users have entered, and
     // masks card numbers. Saving keeps the hidden parts.
     const auto maskRemark = [](Account line) {

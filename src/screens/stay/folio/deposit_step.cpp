@@ -16,41 +16,42 @@
 AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     : StayStep(stay)
     , paymentForm(new PaymentForm)
-    , takeBtn(new QPushButton)
+    , takeDepositButton(new QPushButton)
     , failureLabel(new QLabel)
 {
     setStyleClass(failureLabel, "error");
     failureLabel->setWordWrap(true);
-    Column{Row{paymentForm->createPurposeButtons(), stretch}, paymentForm, Row{{failureLabel, 1}, takeBtn}, stretch}
+    Column{Row{paymentForm->createPurposeButtons(), stretch}, paymentForm, Row{{failureLabel, 1}, takeDepositButton},
+           stretch}
         .attachTo(this);
-    setDefaultButton(takeBtn);
-    connect(paymentForm, &PaymentForm::inAuthChanged, this, [this](bool inAuth) {
-        setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
+    setDefaultButton(takeDepositButton);
+    connect(paymentForm, &PaymentForm::holdSelectionChanged, this, [this](bool inAuth) {
+        setText(takeDepositButton, inAuth ? "preauth_take" : "deposit_take");
         failureLabel->clear();
         if (openFlag())
-            paymentForm->focusAmount();
+            paymentForm->focusAmountOrPhoneCode();
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](bool inAuth) {
-        if (inAuth != paymentForm->inAuth()) // setInAuth() would reset the chosen payment method
-            paymentForm->setInAuth(inAuth);
+        if (inAuth != paymentForm->inAuth()) // setHoldSelected() would reset the chosen payment method
+            paymentForm->setHoldSelected(inAuth);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
-        if (isUnknownPaymentPosted())
+        if (isUnansweredPaymentPosted())
             clearForm(); // so that the user doesn't send it again
     });
-    connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
-    connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLatePayment);
+    connect(takeDepositButton, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
+    connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLateCardPayment);
 }
 
 // Whether the reply to the deposit was lost, and the deposit has been found on the server since. For example, the user
 // was told so when they posted a charge.
-bool AdvanceReceipt::isUnknownPaymentPosted() const
+bool AdvanceReceipt::isUnansweredPaymentPosted() const
 {
     return paymentForm->isOutcomeUnknown() && Deposits::isLastPaymentPosted(stay->masterBase.id);
 }
 
 // If a card payment succeeds late, clears its amount, so that the user doesn't send it again.
-void AdvanceReceipt::handleLatePayment(const CardPayment &latePayment, bool isPosted)
+void AdvanceReceipt::handleLateCardPayment(const CardPayment &latePayment, bool isPosted)
 {
     if (!isPosted || latePayment.accnt() != stay->masterBase.id ||
         paymentForm->amount() != Money(latePayment.st->amount.toDouble()))
@@ -62,7 +63,7 @@ void AdvanceReceipt::handleLatePayment(const CardPayment &latePayment, bool isPo
 
 void AdvanceReceipt::setPageValues()
 {
-    paymentForm->setBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
+    paymentForm->setPaidBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
     // Keeps the user's input while the same stay is saved or reloaded.
     if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != shownStayId) {
         shownStayId = id;
@@ -71,26 +72,26 @@ void AdvanceReceipt::setPageValues()
     if (const auto failedPayment = value(stay->value, "deposit").toMap(); !failedPayment.isEmpty()) {
         stay.applyServerChange([](FMasterDto &stay) { stay.value = {}; });
         paymentForm->restoreFailedPayment(failedPayment);
-        refusedAmount = paymentForm->amount();
+        failedDepositAmount = paymentForm->amount();
     }
 }
 
 void AdvanceReceipt::clearForm()
 {
-    refusedAmount = 0;
+    failedDepositAmount = 0;
     pendingPaymentText.clear();
     paymentForm->resetForNewPayment(PaymentForm::Deposit);
-    paymentForm->setInAuth(false);
+    paymentForm->setHoldSelected(false);
 }
 
-QString AdvanceReceipt::unfinishedInputText() const
+QString AdvanceReceipt::unsavedInputWarning() const
 {
-    if (isUnknownPaymentPosted())
+    if (isUnansweredPaymentPosted())
         return {};
     const auto amount = paymentForm->amount();
     const bool mayStillSucceed = paymentForm->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
-    return !amount.isSet() || amount == Money(0) || amount == refusedAmount
+    return !amount.isSet() || amount == Money(0) || amount == failedDepositAmount
                ? QString()
                : LanguageUtil::getMessage(Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken"),
                                           amount.toString());
@@ -111,7 +112,7 @@ void AdvanceReceipt::opened()
 bool AdvanceReceipt::setInitialFocus()
 {
     stopIgnoringEnter(); // the user opened this step on purpose, so the next key press counts
-    paymentForm->focusAmount();
+    paymentForm->focusAmountOrPhoneCode();
     return true;
 }
 
@@ -137,7 +138,7 @@ void AdvanceReceipt::sendPayment()
                  pendingPaymentText.clear();
                  failureLabel->setText(
                      reason); // also shown in the form, in case a second Enter closes the dialog unread
-                 Q_EMIT this->stay.statusTextRequested({});
+                 Q_EMIT this->stay.statusMessageRequested({});
              }
              if (!reason.isEmpty())
                  TheAlert::show(reason);
@@ -148,7 +149,7 @@ void AdvanceReceipt::sendPayment()
     paymentForm->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
     pendingPaymentText = LanguageUtil::getMessage(Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of"),
                                                   paymentForm->lastSentAmount().toString());
-    Q_EMIT stay.statusTextRequested(Language::text("settle_taking")); // the server or a card terminal may take long
+    Q_EMIT stay.statusMessageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
 void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
@@ -159,8 +160,8 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
     clearForm();
     if (openFlag() && UserAction::current().isLatest())
         paymentForm->focusAmountIgnoringEnter();
-    Q_EMIT stay.statusTextRequested(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
-                                                             paymentForm->lastSentAmount().toString()));
+    Q_EMIT stay.statusMessageRequested(LanguageUtil::getMessage(
+        Language::text(isHeld ? "preauth_taken" : "deposit_taken"), paymentForm->lastSentAmount().toString()));
     Q_EMIT stay.depositTaken(paymentForm->lastSentAmount(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }

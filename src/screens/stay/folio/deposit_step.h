@@ -20,21 +20,21 @@ public:
     void setPageValues() override;
     void getPageValues() override {}
     QString memberSearchPurpose() const override { return QStringLiteral("account"); }
-    QString unfinishedInputText() const override;
+    QString unsavedInputWarning() const override;
 
 private:
     void confirmPayment();
     void sendPayment();
     void handlePaymentPosted(const QList<Num> &lines);
-    bool isUnknownPaymentPosted() const;
-    void handleLatePayment(const CardPayment &latePayment, bool isPosted);
+    bool isUnansweredPaymentPosted() const;
+    void handleLateCardPayment(const CardPayment &latePayment, bool isPosted);
     void clearForm();
 
     PaymentForm *paymentForm;
-    QPushButton *takeBtn;
+    QPushButton *takeDepositButton;
     QLabel *failureLabel;
     Num shownStayId = -1;
     // A deposit that failed during the check-in; the user was told, so there is no warning that it wasn't taken.
-    Money refusedAmount;
+    Money failedDepositAmount;
     QString pendingPaymentText; // the payment in progress; blocks others until its outcome is known
 };

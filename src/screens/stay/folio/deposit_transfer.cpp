@@ -23,15 +23,15 @@ public:
         // Only guests in the house can get the deposit, because expected guests may never arrive.
         stays.removeIf([](const FMasterDto &stay) { return stay.masterBase.sta != StaySta::IN_HOUSE; });
         auto *roomGrid = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
-        roomGrid->setIdentity("masterBase.id");
+        roomGrid->setRowIdentity("masterBase.id");
         roomGrid->setRows(stays);
         roomGrid->setMinimumSize(Theme::size(300), Theme::size(240));
         roomGrid->selectRow(0);
         const auto finishWithSelectedRoom = [this, roomGrid] {
-            finish(value(roomGrid->selectedItem(), "masterBase.id").value<Num>());
+            closeWithResult(value(roomGrid->selectedItem(), "masterBase.id").value<Num>());
         };
-        connect(roomGrid, &Grid::picked, this, finishWithSelectedRoom);
-        Column{roomGrid, okCancel(finishWithSelectedRoom)}.attachTo(content());
+        connect(roomGrid, &Grid::rowPicked, this, finishWithSelectedRoom);
+        Column{roomGrid, createOkCancelButtons(finishWithSelectedRoom)}.attachTo(content());
     }
 };
 
@@ -39,7 +39,7 @@ public:
 
 void offerDepositTransfer(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
 {
-    const auto recipients = StayLists::depositRecipients(reservation);
+    const auto recipients = StayLists::staysForDepositTransfer(reservation);
     auto *login = UserManager::sessionContext();
     const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());

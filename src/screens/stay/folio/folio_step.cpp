@@ -38,7 +38,7 @@ QVariant postingTime(const QVariant &line)
     return DateUtils::toDate(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"));
 }
 
-GridColumn postedColumn(int width)
+GridColumn createPostingTimeColumn(int width)
 {
     return {.field = "genDate", .title = "datetime", .width = width, .format = "YY-MM-DD JJ:NN", .text = postingTime};
 }
@@ -53,14 +53,15 @@ QString postingUser(const QVariant &line)
 
 QVariant balance(const QVariant &room) { return QVariant::fromValue(FrontDesk::balance(room)); }
 
-const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
-                                    {"taCode", "code", 55},
-                                    {"taDescript|taDescriptEn", "descript", 130},
-                                    {.field = "charge", .title = "amount", .width = 75, .text = amount},
-                                    postedColumn(125),
-                                    {.field = "createUser", .title = "user", .width = 62, .text = postingUser},
-                                    {.field = "closeFlag", .title = "account_sign", .width = 70, .text = lineMarks},
-                                    {.field = "taRemark", .title = "remark", .width = 70, .text = displayRemark}};
+const QList<GridColumn> lineColumns{
+    {"rmno", "room_no", 75},
+    {"taCode", "code", 55},
+    {"taDescript|taDescriptEn", "descript", 130},
+    {.field = "charge", .title = "amount", .width = 75, .text = amount},
+    createPostingTimeColumn(125),
+    {.field = "createUser", .title = "user", .width = 62, .text = postingUser},
+    {.field = "closeFlag", .title = "account_sign", .width = 70, .text = settlementAndTransferMarks},
+    {.field = "taRemark", .title = "remark", .width = 70, .text = displayRemark}};
 const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {"charge", "charge_label", 120},
                                     {"pay", "pay_label", 120},
@@ -68,14 +69,14 @@ const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {"taRemark", "count", 120}};
 
 // The reservation's own row has no room number.
-QVariant roomOrReservation(const QVariant &row)
+QVariant roomOrReservationText(const QVariant &row)
 {
     const auto room = value(row, "rmno").toString();
     return room.isEmpty() ? Language::text("cm_resrv_label") : room;
 }
 
 const QList<GridColumn> reservationColumns{
-    {.field = "rmno", .title = "room_no", .width = 120, .text = roomOrReservation},
+    {.field = "rmno", .title = "room_no", .width = 120, .text = roomOrReservationText},
     {"taDescript|taDescriptEn", "descript", 150},
     {"charge", "charge_label", 95},
     {"pay", "pay_label", 95},
@@ -86,7 +87,7 @@ const QList<GridColumn> reservationColumns{
          [](const QVariant &row) {
              return value(row, "lines").isValid() || hasUnloadedLines(row) ? balance(row) : QVariant();
          }},
-    postedColumn(120)};
+    createPostingTimeColumn(120)};
 
 int pageSize()
 {
@@ -98,7 +99,7 @@ int pageSize()
 
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayStep(stay)
-    , actions(new Actions<ShownFolio>(this, accountActions(), [this] { return folioView(); }))
+    , folioActions(new Actions<ShownFolio>(this, allFolioActions(), [this] { return shownFolio(); }))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
@@ -114,7 +115,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (!this->stay->isHistory())
             fetchSettlements();
         if (isWholeReservation())
-            return fetchRooms();
+            return fetchRoomFolios();
         // Loads in the background, because the user may already be pressing shortcuts.
         const BackgroundScope background(loadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
@@ -154,10 +155,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
            {folioGrid, 1},
            outdatedWarning,
            sums,
-           new ActionBar(actions, 5)}
+           new ActionBar(folioActions, 5)}
         .attachTo(this);
 
-    updateScopeLabels();
+    updateScopeButtonTexts();
     typeBtnBar->button(ByRoom)->hide();
     folioGrid->canExpand = [this](const QVariant &row, bool opening) {
         if (!opening || !hasUnloadedLines(row))
@@ -170,13 +171,13 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (newBalance.isSet())
             balance = newBalance;
     });
-    connect(actions, &ActionList::done, this, [this](const QString &action) {
+    connect(folioActions, &ActionList::actionFinished, this, [this](const QString &action) {
         if (action == u"folio_back")
             StepContainer::of(this)->goToPreviousStep();
         else
             moveFocusToList();
     });
-    connect(actions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
+    connect(folioActions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pageBar->fetchFirstPage(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
         setLinkedRoomsShown(scope == 1);
@@ -184,19 +185,19 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     });
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showFolio);
     const auto handleUserSelection = [this] {
-        isAutoSelected = false;
+        isDefaultSelection = false;
         linesToReselect.clear();
         handleSelectionChanged();
     };
     connect(folioGrid, &Grid::rowsSelected, this, handleUserSelection);
     // If the user clicks a line that is selected by default, it counts as selected by the user.
     connect(folioGrid, &Grid::clicked, this, handleUserSelection);
-    actions->bindToSelection(folioGrid);
-    connect(folioGrid, &Grid::picked, this, [this](const QVariant &row) {
+    folioActions->bindToSelection(folioGrid);
+    connect(folioGrid, &Grid::rowPicked, this, [this](const QVariant &row) {
         // Opens the remark of a line. Does nothing for a group of lines, or if the user hasn't selected the
         // line, because a late Enter must not open a remark.
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>();
-        if (isLine && folioGrid->selectedItems().size() == 1 && !isAutoSelected)
+        if (isLine && folioGrid->selectedItems().size() == 1 && !isDefaultSelection)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
     });
 }
@@ -215,11 +216,11 @@ void CheckinInfo::opened()
         // If the payment for the selected lines is added to them, the selection still counts as the user's
         // choice.
         if (grouping() == SingleLines && !ids.isEmpty())
-            isAutoSelected = knownLines == 0 || (isAutoSelected && knownLines == ids.size());
+            isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
         pageBar->reload();
     });
     EventLocator::listen(EventTypes::OPEN_ACCOUNT, contextWhileOpen(), [this](Num accnt) { openOtherAccount(accnt); });
-    resetFolio();
+    resetFolioView();
     if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
 }
@@ -237,14 +238,14 @@ void CheckinInfo::moveFocusToList()
         folioGrid->setFocus(Qt::OtherFocusReason);
 }
 
-void CheckinInfo::resetFolio()
+void CheckinInfo::resetFolioView()
 {
     moveFocusToList();
     selectDefaultView();
     linesToReselect.clear();
     // Discards pending replies, so that another stay's lines or settlements are never shown.
     latestFolioRequest.discardPending();
-    latestSettlements.discardPending();
+    latestSettlementsRequest.discardPending();
     // After a check-out, there is always a settlement. Its actions are enabled at once, because the user may
     // press their keys before the list is loaded.
     hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
@@ -261,7 +262,7 @@ void CheckinInfo::resetFolio()
 void CheckinInfo::setPageValues()
 {
     if (openFlag())
-        resetFolio();
+        resetFolioView();
 }
 
 void CheckinInfo::selectDefaultView()
@@ -270,7 +271,7 @@ void CheckinInfo::selectDefaultView()
     const bool hasLinkedRooms = !stay->masterLinkList.isEmpty();
     const auto scopeOption = optionValue("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(hasLinkedRooms);
-    updateScopeLabels();
+    updateScopeButtonTexts();
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
     const bool wasSingleRoom = base.id == singleRoomStayId;
     const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
@@ -284,7 +285,7 @@ void CheckinInfo::selectDefaultView()
 }
 
 // Sets the texts of the buttons that switch between this account and those of all linked rooms.
-void CheckinInfo::updateScopeLabels()
+void CheckinInfo::updateScopeButtonTexts()
 {
     curRmBtnBar->setTexts(stay->isReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
                                                 : QStringList("nowguesthouse_alllinkbill_arr"));
@@ -303,7 +304,7 @@ CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar
 
 bool CheckinInfo::isWholeReservation() const { return stay->isReservation() && curRmBtnBar->selectedIndex() == 1; }
 
-void CheckinInfo::fetchRooms()
+void CheckinInfo::fetchRoomFolios()
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
@@ -311,7 +312,7 @@ void CheckinInfo::fetchRooms()
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
             {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
                  outdatedWarning->hide();
-                 reservationRooms = roomFolioRows(answer);
+                 reservationRooms = createRoomSumRows(answer);
                  pageLines.clear();
                  loadingRooms.clear();
                  showFolio();
@@ -360,16 +361,16 @@ void CheckinInfo::showFolio()
     const QSignalBlocker blocker(folioGrid);
     pageBar->setVisible(!isWholeReservation());
     typeBtnBar->setVisible(!isWholeReservation());
-    folioGrid->setTree(isWholeReservation() || grouping() == ByCode); // a flat list isn't indented
+    folioGrid->setTreeMode(isWholeReservation() || grouping() == ByCode); // a flat list isn't indented
     if (isWholeReservation()) {
         const int treeOfRooms = SingleLines + 1;
-        if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
+        if (std::exchange(groupingOfShownColumns, treeOfRooms) != treeOfRooms)
             folioGrid->setColumns(reservationColumns);
         folioGrid->setRows(reservationRooms);
         return handleSelectionChanged();
     }
-    if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
-        shownColumns = grouping();
+    if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; groupingOfShownColumns != grouping()) {
+        groupingOfShownColumns = grouping();
         if (grouping() == ByCode) { // lines are indented below their group
             columns[0].width += 45;
             columns[2].width -= 45;
@@ -404,7 +405,7 @@ void CheckinInfo::postCharge()
         setLinkedRoomsShown(false);
         pageBar->fetchFirstPage();
     }
-    actions->run("folio_post");
+    folioActions->run("folio_post");
 }
 
 // Opens the account at the other end of a transfer.
@@ -413,7 +414,7 @@ void CheckinInfo::openOtherAccount(Num accnt)
     FMasterFacadeService::findAbstractByMasterId(
         {}, accnt, {contextWhileOpen(), [](const std::optional<FMasterDto> &other) {
                         if (other)
-                            Views::openClient(StayDesk::detailScreenOf(*other), QVariant::fromValue(*other));
+                            Views::openClient(StayDesk::detailScreenName(*other), QVariant::fromValue(*other));
                         else
                             TheAlert::show(Language::text("stay_gone"));
                     }});
@@ -435,7 +436,7 @@ void CheckinInfo::handleSelectionChanged()
     showTotals(isWholeReservation() && currentSelection.isEmpty()
                    ? FolioTotals::sumOfRooms(reservationRooms)
                    : FolioTotals::sumOfLines(currentSelection.isEmpty() ? pageLines : currentSelection));
-    actions->refresh();
+    folioActions->refresh();
 }
 
 void CheckinInfo::showTotals(const FolioTotals &sum)
@@ -450,15 +451,15 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
                              amountWithCount(sum.balance(), sum.lineCount)};
     for (int i = 0; i < totalLabels.size(); ++i)
         totalLabels[i]->setText(texts[i]);
-    pageBar->showTotalRecords(pageBar->getTotalPage() > 1); // a single page already shows all lines
+    pageBar->showTotalRecords(pageBar->getPageCount() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
-    const bool isPage = !isWholeReservation() && pageBar->getTotalPage() > 1;
+    const bool isPage = !isWholeReservation() && pageBar->getPageCount() > 1;
     balanceCaption->setText(sum.lineCount == lineCount
                                 ? Language::text(isPage ? "folio_page_balance" : "balance")
                                 : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lineCount, lineCount));
 }
 
-ShownFolio CheckinInfo::folioView() const
+ShownFolio CheckinInfo::shownFolio() const
 {
     return {*stay,
             curRmBtnBar->selectedIndex() == 0,
@@ -467,7 +468,7 @@ ShownFolio CheckinInfo::folioView() const
             hasSettlements,
             stay->isHistory(),
             balance,
-            isAutoSelected,
+            isDefaultSelection,
             isWholeReservation() ? reservationRooms.isEmpty() : pageLines.isEmpty()};
 }
 
@@ -475,8 +476,8 @@ void CheckinInfo::fetchSettlements()
 {
     const IgnoreFailuresScope backgroundCallScope;
     AccountFacadeService::listAccountClose(
-        stay->masterBase.id, {contextWhileOpen(), latestSettlements([this](const QVariantList &settlements) {
+        stay->masterBase.id, {contextWhileOpen(), latestSettlementsRequest([this](const QVariantList &settlements) {
                                   hasSettlements = !settlements.isEmpty();
-                                  actions->refresh();
+                                  folioActions->refresh();
                               })});
 }

@@ -25,18 +25,18 @@ public:
     void getPageValues() override {}
     QString memberSearchPurpose() const override { return QStringLiteral("account"); }
     // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
-    ActionList *const actions;
+    ActionList *const folioActions;
     // Posts a charge to this room, even if all linked rooms are shown.
     void postCharge();
 
 private:
     enum Grouping { ByRoom, ByCode, SingleLines };
     Grouping grouping() const;
-    void resetFolio();
+    void resetFolioView();
     void moveFocusToList();
     void selectDefaultView();
     void setLinkedRoomsShown(bool includesLinkedRooms);
-    void updateScopeLabels();
+    void updateScopeButtonTexts();
     void showFolio();
     void handleSelectionChanged();
     void restoreSelection();
@@ -46,10 +46,10 @@ private:
     // Whether the folios of all rooms of a reservation are shown. Each room's folio lines are then loaded only when the
     // room is selected or expanded, because one request can't return them all.
     bool isWholeReservation() const;
-    void fetchRooms();
+    void fetchRoomFolios();
     Callback<Fault> loadFailureHandler();
     void fetchRoomLines(const QVariant &room);
-    ShownFolio folioView() const;
+    ShownFolio shownFolio() const;
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *folioGrid;
@@ -59,13 +59,13 @@ private:
     QList<QLabel *> totalLabels;
     QList<AccountTransRmDto> pageLines; // lines of the current page
     QVariantList reservationRooms;      // all rooms of the reservation
-    StaleReplyFilter latestFolioRequest, latestSettlements;
+    StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> loadingRooms; // rooms whose lines are being loaded
-    int shownColumns = -1;
+    int groupingOfShownColumns = -1;
     Num singleRoomStayId; // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> currentSelection;
     bool hasSettlements = false;
-    std::optional<Money> balance; // the latest balance from the server; the one in the record may be older
-    bool isAutoSelected = false;  // the selection is a default, not the user's choice
-    QList<Num> linesToReselect;   // ids of the lines to select after a reload
+    std::optional<Money> balance;    // the latest balance from the server; the one in the record may be older
+    bool isDefaultSelection = false; // the selection is a default, not the user's choice
+    QList<Num> linesToReselect;      // ids of the lines to select after a reload
 };

@@ -19,8 +19,8 @@ void showScanNotice(const QString &newName, const QString &currentName, const Ca
                           answers, NoticeBar::WaitingGuest);
 }
 
-void showRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
-                      const Callback<> &isSame)
+void showGuestRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
+                           const Callback<> &isSame)
 {
     NoticeBar::showNotice(scanNoticeName,
                           LanguageUtil::getMessage(Language::text("guest_is_another"), name, previousName),
@@ -41,19 +41,19 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     , wantsPhotos(wantsPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        isScanRequested = true;
+        isNextReplyUserScan = true;
         send(IntSocketUtil::scanIdCard("E", this->number));
     });
     photoTimeout.setSingleShot(true);
     connect(&photoTimeout, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
 }
 
-std::shared_ptr<DocumentScanner::Documents> DocumentScanner::sharedDocuments()
+std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::scannedGuestsOfAllForms()
 {
-    static std::weak_ptr<Documents> instance;
+    static std::weak_ptr<ScannedGuestsByIdNo> instance;
     auto documents = instance.lock();
     if (!documents)
-        instance = documents = std::make_shared<Documents>();
+        instance = documents = std::make_shared<ScannedGuestsByIdNo>();
     return documents;
 }
 
@@ -61,7 +61,8 @@ void DocumentScanner::connectScanner(QObject *newOwner)
 {
     owner = newOwner;
     connect(newOwner, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
-    pendingPhotos.isEmpty() ? reconnect() : requestDocuments(); // reconnecting would interrupt a photo's transfer
+    pendingPhotos.isEmpty() ? reconnect()
+                            : requestScannedDocuments(); // reconnecting would interrupt a photo's transfer
 }
 
 // Keeps the connection until the last photo has arrived.
@@ -87,18 +88,18 @@ void DocumentScanner::reconnect()
             Q_EMIT documentsFound({});
             disconnectIfUnused();
         });
-    pendingPhotos.isEmpty() ? requestDocuments() : fetchNextPhoto();
+    pendingPhotos.isEmpty() ? requestScannedDocuments() : fetchNextPhoto();
 }
 
-void DocumentScanner::requestDocuments()
+void DocumentScanner::requestScannedDocuments()
 {
     if (optionValue("walkin", "auto_check_interface_status") == u"F")
         return;
     // The reply to this request doesn't count as a scan by the user, so documentScanned() isn't emitted for it.
-    send(IntSocketUtil::scanIdCard("E", number), [this] { isScanRequested = false; });
+    send(IntSocketUtil::scanIdCard("E", number), [this] { isNextReplyUserScan = false; });
 }
 
-void DocumentScanner::queuePhoto(const QString &idNo, const std::shared_ptr<void> &saveHold)
+void DocumentScanner::queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveHold)
 {
     if (!wantsPhotos || idNo.isEmpty())
         return;
@@ -108,7 +109,7 @@ void DocumentScanner::queuePhoto(const QString &idNo, const std::shared_ptr<void
     QTimer::singleShot(maxPhotoWait, this, [this, idNo] {
         for (auto &photo : pendingPhotos)
             if (photo.idNo == idNo)
-                photo.saveHold.reset();
+                photo.saveDelayToken.reset();
     });
 }
 
@@ -130,12 +131,12 @@ void DocumentScanner::abandonPhoto()
     reconnect();
 }
 
-QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay) const
+QHash<QString, ScannedGuest> DocumentScanner::scannedGuestsOfStay(const FMasterDto &stay) const
 {
     QHash<QString, ScannedGuest> stayDocuments;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
-        if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && documents->contains(idNo))
-            stayDocuments.insert(idNo, (*documents)[idNo]);
+        if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && scannedGuestsByIdNo->contains(idNo))
+            stayDocuments.insert(idNo, (*scannedGuestsByIdNo)[idNo]);
     return stayDocuments;
 }
 
@@ -147,24 +148,24 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         if (photoTimeout.isActive()) // the failure may belong to the photo
             abandonPhoto();
         else // the next document counts as a new scan
-            isScanRequested = true;
+            isNextReplyUserScan = true;
         return;
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
         if (!photoTimeout.isActive())
             return;
         photoTimeout.stop();
-        if (const auto request = pendingPhotos.takeFirst(); documents->contains(request.idNo))
-            (*documents)[request.idNo].pic = *photo;
+        if (const auto request = pendingPhotos.takeFirst(); scannedGuestsByIdNo->contains(request.idNo))
+            (*scannedGuestsByIdNo)[request.idNo].pic = *photo;
         return fetchNextPhoto();
     }
     if (!owner) // no form is open that needs the document
         return;
     const auto guests = MasterUtil::restrutScanData(reply);
     for (const auto &guest : guests)
-        if (!documents->contains(guest.idNo))
-            documents->insert(guest.idNo, guest);
+        if (!scannedGuestsByIdNo->contains(guest.idNo))
+            scannedGuestsByIdNo->insert(guest.idNo, guest);
     Q_EMIT documentsFound(guests);
-    if (std::exchange(isScanRequested, true) && !guests.isEmpty())
+    if (std::exchange(isNextReplyUserScan, true) && !guests.isEmpty())
         Q_EMIT documentScanned(guests.first());
 }

@@ -15,8 +15,8 @@ void showScanNotice(const QString &newName, const QString &currentName, const Ca
                     const Callback<> &decline = {});
 // The user has typed a new name over that of a known guest, so the guest's data was removed. Shows a notice that asks
 // whether this is a different guest or only a correction.
-void showRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
-                      const Callback<> &isSame);
+void showGuestRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
+                           const Callback<> &isSame);
 void removeScanNotice();
 // Call before a dialog asks the same question as the notice. Removes the notice, and returns a function that shows it
 // again, or null if there was none.
@@ -33,14 +33,14 @@ public:
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().
     void connectScanner(QObject *owner);
-    void requestDocuments();
+    void requestScannedDocuments();
 
     // Requests the photo of a document. Pass `saveHold` to delay a save until the photo has arrived, for a few
     // seconds at most.
-    void queuePhoto(const QString &idNo, const std::shared_ptr<void> &saveHold = {});
+    void queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveHold = {});
     // Returns the scanned documents of a stay's guests by ID number, with their photos.
-    QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
-    void removeDocument(const QString &idNo) { documents->remove(idNo); }
+    QHash<QString, ScannedGuest> scannedGuestsOfStay(const FMasterDto &stay) const;
+    void removeDocument(const QString &idNo) { scannedGuestsByIdNo->remove(idNo); }
 
     static inline std::chrono::milliseconds maxPhotoWait{4000};
 
@@ -59,17 +59,17 @@ private:
 
     const int number;
     const bool wantsPhotos;
-    using Documents = QHash<QString, ScannedGuest>;
+    using ScannedGuestsByIdNo = QHash<QString, ScannedGuest>;
     // Shared by all forms, because a guest may be scanned in one form and saved in another.
-    static std::shared_ptr<Documents> sharedDocuments();
-    const std::shared_ptr<Documents> documents = sharedDocuments();
+    static std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsOfAllForms();
+    const std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsByIdNo = scannedGuestsOfAllForms();
     struct PendingPhoto
     {
         QString idNo;
-        std::shared_ptr<void> saveHold;
+        std::shared_ptr<void> saveDelayToken;
     };
     QList<PendingPhoto> pendingPhotos;
     QTimer photoTimeout; // runs while the first photo is being fetched
     QPointer<QObject> owner;
-    bool isScanRequested = true; // whether the next reply counts as a scan by the user
+    bool isNextReplyUserScan = true; // whether the next reply counts as a scan by the user
 };

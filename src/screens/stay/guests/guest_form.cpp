@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr CodeList SuggestCountry;
+constexpr CodeListDefinition SuggestCountry;
 
 // Returns the field's path in a stay's record: "masterGuest.name" for "name".
 QByteArray guestFieldPath(QByteArrayView name)
@@ -20,7 +20,7 @@ QByteArray guestFieldPath(QByteArrayView name)
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
 }
 
-const FieldRules lockedWithStay{.lockReasons = {"stay"}};
+const FieldRules lockedWithStayRules{.lockReasons = {"stay"}};
 
 FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
@@ -37,12 +37,13 @@ FormField makeSexField()
 } // namespace
 
 GuestFields::GuestFields(QWidget *name)
-    : name(makeGuestField("name", name, lockedWithStay))
-    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), lockedWithStay))
+    : name(makeGuestField("name", name, lockedWithStayRules))
+    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), lockedWithStayRules))
     , idNo(makeGuestField("idNo", makeIdNumberLineEdit(), {.permission = "recept!idNo!input", .lockReasons = {"stay"}}))
-    , nation(makeGuestField(
-          "nation", new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), lockedWithStay))
-    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), lockedWithStay))
+    , nation(makeGuestField("nation",
+                            new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }),
+                            lockedWithStayRules))
+    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), lockedWithStayRules))
     , memberNo(makeGuestField(
           "masterBase.memberNo", new CardNumberInput,
           {.permission = "recept!memberNo!input", .lockReasons = {"stay", "card"}, .isSetByServer = true}))
@@ -59,15 +60,15 @@ GuestForm::GuestForm(SuggestDataInput *name)
     const GuestFields guestFields(name);
     mainFields = new FieldTable(this, {
                                           guestFields.name,
-                                          makeGuestField("name2", makeLatinNameLineEdit(), lockedWithStay),
+                                          makeGuestField("name2", makeLatinNameLineEdit(), lockedWithStayRules),
                                           guestFields.idCode,
                                           guestFields.idNo,
                                           makeSexField(),
                                           makeGuestField("birth", makeBirthdayField()),
                                           guestFields.nation,
-                                          makeGuestField("street", new QLineEdit, lockedWithStay),
+                                          makeGuestField("street", new QLineEdit, lockedWithStayRules),
                                           guestFields.mobile,
-                                          makeGuestField("email", makeLatinLineEdit(), lockedWithStay),
+                                          makeGuestField("email", makeLatinLineEdit(), lockedWithStayRules),
                                           guestFields.memberNo,
                                       });
     otherFields = new FieldTable(this, {
@@ -84,7 +85,7 @@ GuestForm::GuestForm(SuggestDataInput *name)
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
         showMoreFields(!mainInfo->isHidden());
-        nextField(this, this)->setFocus(Qt::TabFocusReason);
+        findNextField(this, this)->setFocus(Qt::TabFocusReason);
     });
     showMoreFields(false);
 }
@@ -120,13 +121,13 @@ void GuestForm::showExternalChanges(const FMasterDto &guest)
         fields->showExternalChanges(guest);
 }
 
-void GuestForm::writeTo(FMasterDto &guest)
+void GuestForm::writeEditsTo(FMasterDto &guest)
 {
     for (auto *fields : {mainFields, otherFields})
-        fields->writeTo(guest);
+        fields->writeEditsTo(guest);
 }
 
-void GuestForm::applyLocks(const StayFieldLocks &locks)
+void GuestForm::updateFieldLocks(const StayFieldLocks &locks)
 {
     mainFields->lock("stay", locks.areAllFieldsLocked);
     mainFields->lock("card", locks.isMemberCardLocked);
@@ -138,7 +139,7 @@ void GuestForm::clearValueErrors()
         fields->clearValueErrors();
 }
 
-void GuestForm::setMeasures(const FormLayout::Measures &measures)
+void GuestForm::setFieldSpacing(const FormLayout::Measures &measures)
 {
     for (const auto *info : {mainInfo, otherInfo})
         static_cast<FormLayout *>(info->layout())->measures = measures;

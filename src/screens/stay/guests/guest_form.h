@@ -36,14 +36,14 @@ public:
     // Fills the fields. A field that already shows its value isn't touched, so the cursor stays where it is.
     void show(const FMasterDto &guest);
     // Writes only the fields that the user has changed.
-    void writeTo(FMasterDto &guest);
+    void writeEditsTo(FMasterDto &guest);
     // Updates the fields after the shown guest was changed elsewhere in the program. Invalid text stays until the
     // user corrects it.
     void showExternalChanges(const FMasterDto &guest);
-    void applyLocks(const StayFieldLocks &locks);
+    void updateFieldLocks(const StayFieldLocks &locks);
     void clearValueErrors();
     // Sets the spacing of the fields, for example to fit a small screen.
-    void setMeasures(const FormLayout::Measures &measures);
+    void setFieldSpacing(const FormLayout::Measures &measures);
 
 Q_SIGNALS:
     void edited();

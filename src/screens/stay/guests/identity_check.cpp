@@ -10,7 +10,7 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 #include "screens/stay/record/shown_stay.h"
-#include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/duplicate_id_no_panel.h"
 #include "ui/panels/fault_message.h"
 
 #include <QTimer>
@@ -27,33 +27,33 @@ bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
     return guest.idCode == (nationalIdType.isEmpty() ? QStringLiteral("01") : nationalIdType);
 }
 
-bool IdentityCheck::areGuestsInHouse() const
+bool IdentityCheck::areGuestsInHouseAfterSave() const
 {
-    const auto &sta = stay.sharedRecord()->masterBase.sta;
+    const auto &sta = stay.currentRecord()->masterBase.sta;
     return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
 }
 
 bool IdentityCheck::rejectsDuplicateIds() const
 {
-    return areGuestsInHouse() && optionValue("walkin", "allow_same_idno_f") == u"F";
+    return areGuestsInHouseAfterSave() && optionValue("walkin", "allow_same_idno_f") == u"F";
 }
 
 void IdentityCheck::validateIdNo(const FMasterDto &guest)
 {
-    if (!areGuestsInHouse() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
+    if (!areGuestsInHouseAfterSave() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
         !isOptionOn("system", "cn_id_check"))
         return;
     const LookupScope background(this);
-    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
-                                             {this, [this, guest, hold = holdSave()](const QVariantMap &holder) {
-                                                  if (!holder.isEmpty())
-                                                      return;
-                                                  invalidIdNos.insert(guest.masterGuest.idNo);
-                                                  Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
-                                              }});
+    GuestInfoFacadeService::validateIdCardNo(
+        guest.masterGuest.idNo, {this, [this, guest, hold = createSaveDelayToken()](const QVariantMap &holder) {
+                                     if (!holder.isEmpty())
+                                         return;
+                                     invalidIdNos.insert(guest.masterGuest.idNo);
+                                     Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
+                                 }});
 }
 
-void IdentityCheck::fetchGuestInfo(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::lookUpIdNo(const FMasterDto &guest, bool hasDocument)
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
@@ -80,12 +80,12 @@ void IdentityCheck::fetchKnownGuest(const FMasterDto &guest, bool hasDocument)
     const auto idNo = guest.masterGuest.idNo;
     fetchProfile(idNo, {this, [=, this](const QVariant &profile) {
                             if (!profile.isNull())
-                                return void(Q_EMIT guestFound(guest, GuestSource::Profile, profile));
+                                return void(Q_EMIT guestFound(guest, GuestDataSource::Profile, profile));
                             const LookupScope background(this);
                             if (!hasDocument)
                                 GuestInfoFacadeService::validateIdCardNo(
                                     idNo, {this, [=, this](const QVariantMap &holder) {
-                                               Q_EMIT guestFound(guest, GuestSource::IdNumber, holder);
+                                               Q_EMIT guestFound(guest, GuestDataSource::IdNumber, holder);
                                            }});
                         }});
 }
@@ -124,7 +124,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
         return;
     duplicateIdNos.remove(idNo);
     const LookupScope background(this);
-    const auto hold = std::make_shared<std::shared_ptr<void>>(holdSave());
+    const auto hold = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
     QTimer::singleShot(3000, this, [weakHold = std::weak_ptr(hold)] { // a slow server must not delay a save any longer
         if (const auto hold = weakHold.lock())
             hold->reset();
@@ -155,45 +155,45 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
              // Uses the current data, because the guest's type of document may have changed since the request.
              const bool isRejected = isIdNoRejected(*currentGuest);
              if (isRejected)
-                 Q_EMIT idNoRejected(guest, Language::text(idNoRejectionKey(guest)));
+                 Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
              // Uses a notice, because the user is already typing in the next fields.
              MasterIdNoLiving::showDuplicateIdNoNotice(
                  "note_produce_rema", idNo, stays,
-                 isRejected ? Language::text(idNoRejectionKey(guest, "system_set_no_one_card_to_more_house"))
+                 isRejected ? Language::text(idNoRejectionTextKey(guest, "system_set_no_one_card_to_more_house"))
                             : QString());
          }});
 }
 
-std::shared_ptr<void> IdentityCheck::holdSave()
+std::shared_ptr<void> IdentityCheck::createSaveDelayToken()
 {
-    auto hold = saveHold.lock();
+    auto hold = saveDelayToken.lock();
     if (!hold)
         hold = {this, [self = QPointer(this)](void *) {
                     if (self)
                         QMetaObject::invokeMethod(self, &IdentityCheck::resumeSave, Qt::QueuedConnection);
                 }};
-    saveHold = hold;
+    saveDelayToken = hold;
     return hold;
 }
 
 void IdentityCheck::runWhenChecked(const Callback<> &proceed)
 {
-    if (saveHold.expired())
+    if (saveDelayToken.expired())
         return proceed();
-    pendingSave = proceed;
-    QTimer::singleShot(10000, this, latestSaveTimeout([this] { std::exchange(pendingSave, {})(); }));
+    pendingSaveCallback = proceed;
+    QTimer::singleShot(10000, this, latestSaveTimeout([this] { std::exchange(pendingSaveCallback, {})(); }));
 }
 
 void IdentityCheck::resumeSave()
 {
-    if (saveHold.expired())
-        std::exchange(pendingSave, {})();
+    if (saveDelayToken.expired())
+        std::exchange(pendingSaveCallback, {})();
 }
 
 void IdentityCheck::discardIdNoResults(const QString &idNo)
 {
     if (duplicateIdNos.remove(idNo))
-        Q_EMIT idNoReleased(idNo);
+        Q_EMIT duplicateIdNoResolved(idNo);
     MasterIdNoLiving::removeDuplicateIdNoNotice(idNo);
 }
 
@@ -207,7 +207,7 @@ bool IdentityCheck::isIdNoRejected(const FMasterDto &guest) const
     return isIdNoInOtherRoom(guest) && (!checksOnlyNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
 }
 
-const char *IdentityCheck::idNoRejectionKey(const FMasterDto &guest, const char *defaultText) const
+const char *IdentityCheck::idNoRejectionTextKey(const FMasterDto &guest, const char *defaultText) const
 {
     const auto hasSameIdNo = [&](const FMasterDto &other) { return other.masterGuest.idNo == guest.masterGuest.idNo; };
     return hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo) > 1 ? "number_of_sharer"

@@ -27,7 +27,7 @@ public:
     void validateIdNo(const FMasterDto &guest);
     // Looks up the memberships, the profile and other stays for the guest's ID number. If `hasDocument`, doesn't
     // ask whom the number belongs to, because the scanned document contains that.
-    void fetchGuestInfo(const FMasterDto &guest, bool hasDocument);
+    void lookUpIdNo(const FMasterDto &guest, bool hasDocument);
     void checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse = false);
     // Call before a save. Looks for other stays again, because a colleague may have checked in a guest with the
     // same number meanwhile.
@@ -38,14 +38,15 @@ public:
     // Call before a save. Runs `proceed` once all checks are done, or after ten seconds.
     void runWhenChecked(const Callback<> &proceed);
     // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
-    std::shared_ptr<void> holdSave();
+    std::shared_ptr<void> createSaveDelayToken();
 
     // Whether a guest in another room has the same ID number. isIdNoRejected() tells whether that is an error.
     bool isIdNoInOtherRoom(const FMasterDto &guest) const;
     bool isIdNoRejected(const FMasterDto &guest) const;
     // Returns the text key of the error for a rejected ID number: `defaultText`, or a special text if another guest
     // of this room has the same number.
-    const char *idNoRejectionKey(const FMasterDto &guest, const char *defaultText = "no_one_ucard_to_more_house") const;
+    const char *idNoRejectionTextKey(const FMasterDto &guest,
+                                     const char *defaultText = "no_one_ucard_to_more_house") const;
     // Whether the authorities don't know the number.
     bool isIdNoInvalid(const FMasterDto &guest) const;
     void discardIdNoResults(const QString &idNo);
@@ -55,16 +56,16 @@ Q_SIGNALS:
     void idNoRejected(const FMasterDto &guest, const QString &reason);
     // Two guests had this ID number, but one of them has another number now. The error at the other guest's number no
     // longer applies.
-    void idNoReleased(const QString &idNo);
+    void duplicateIdNoResolved(const QString &idNo);
     void memberFound(const FMasterDto &guest, const VipGuestInfoDto &member);
     void severalMembersFound(const FMasterDto &guest);
-    void guestFound(const FMasterDto &guest, GuestSource source, const QVariant &data);
+    void guestFound(const FMasterDto &guest, GuestDataSource source, const QVariant &data);
 
 private:
     void fetchMembers(const FMasterDto &guest);
     void fetchKnownGuest(const FMasterDto &guest, bool hasDocument);
     // Whether the guests are in the house, or will be after the next save.
-    bool areGuestsInHouse() const;
+    bool areGuestsInHouseAfterSave() const;
     bool rejectsDuplicateIds() const;
     // Whether the guest was loaded with this number.
     bool isIdNoUnchanged(const FMasterDto &guest) const;
@@ -72,8 +73,8 @@ private:
 
     ShownStay &stay;
     const bool checksInOnSave, checksOnlyNationalIds;
-    std::weak_ptr<void> saveHold;
-    Callback<> pendingSave;
+    std::weak_ptr<void> saveDelayToken;
+    Callback<> pendingSaveCallback;
     StaleReplyFilter latestSaveTimeout;
     QSet<QString> duplicateIdNos, invalidIdNos;
 };

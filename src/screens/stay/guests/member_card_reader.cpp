@@ -24,7 +24,7 @@ void MemberCardReader::connectReader(QObject *owner)
         IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
             isProbingReader = false;
-            saveHold.reset();
+            saveDelayToken.reset();
         });
     isProbingReader = send(IntSocketUtil::memCard("4"));
 }
@@ -36,7 +36,7 @@ void MemberCardReader::handleReply(const DeviceReply &reply)
     if (reply.field(2) == u"3")
         return;
     const bool wasProbing = std::exchange(isProbingReader, false);
-    const auto hold = wasProbing ? nullptr : std::exchange(saveHold, {});
+    const auto hold = wasProbing ? nullptr : std::exchange(saveDelayToken, {});
     const bool isRead = reply.field(2) == u"4";
     const auto message = reply.field(isRead ? 3 : 2);
     if (!isRead && (wasProbing || message == StaticConst::SERVER_NOT_START))

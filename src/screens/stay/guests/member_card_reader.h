@@ -12,7 +12,7 @@ public:
     // Checks whether the reader is connected. Ignores a card that is already on it.
     void connectReader(QObject *owner);
 
-    std::shared_ptr<void> saveHold; // delays a save until the card's holder is known
+    std::shared_ptr<void> saveDelayToken; // delays a save until the card's holder is known
 
 Q_SIGNALS:
     void cardRead(const MemberWithCardDto &member);

@@ -41,7 +41,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         for (int i = 0; i < count(); ++i) {
             const auto &previousState = previousStates[guestKey(at(i))];
             stateOf(at(i)).isConfirmedNewPerson = previousState.isConfirmedNewPerson;
-            initializeFacts(i, previousState.facts);
+            initializeFactLog(i, previousState.factLog);
         }
         // A new stay may already contain an ID number. It is checked as if the user had entered it.
         const auto &main = at(0);
@@ -49,19 +49,19 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
             if (this->options.validatesWithAuthorities)
                 identityCheck->validateIdNo(main);
-            identityCheck->fetchGuestInfo(main, false);
+            identityCheck->lookUpIdNo(main, false);
         }
         if (const auto key = guestKey(main); std::exchange(profilesStayKey, key) != key) {
             profilesByIdNo.clear();
             // Keeps documents that were scanned for an expected guest, because the user may return to
             // this stay, e.g. after a phone call.
-            pendingDocuments.removeIf(std::mem_fn(&PendingDocument::isInHouse));
+            pendingDocuments.removeIf(std::mem_fn(&PendingDocument::areGuestsInHouse));
         }
         for (int i = needsIdNoCheck ? 1 : 0; i < count(); ++i)
             fetchPreferences(i);
     };
     for (int i = 0; i < count(); ++i)
-        initializeFacts(i, {});
+        initializeFactLog(i, {});
     connect(&stay, &ShownStay::replaced, this, initializeGuests);
     connect(&stay, &ShownStay::replaced, this, removeScanNotice);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
@@ -75,12 +75,13 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     };
     connect(identityCheck, &IdentityCheck::memberFound, this,
             [=, this](const FMasterDto &snapshot, const VipGuestInfoDto &member) {
-                if (indexOfUnchangedIdNo(snapshot) >= 0)
-                    this->options.offersMemberCards ? offerCards(snapshot)
-                                                    : applyMember(snapshot, member, true, snapshot.masterGuest.idNo);
+                if (indexIfIdNoUnchanged(snapshot) >= 0)
+                    this->options.asksBeforeUsingMemberCard
+                        ? offerCards(snapshot)
+                        : applyMember(snapshot, member, true, snapshot.masterGuest.idNo);
             });
     connect(identityCheck, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &snapshot) {
-        if (indexOfUnchangedIdNo(snapshot) >= 0)
+        if (indexIfIdNoUnchanged(snapshot) >= 0)
             offerCards(snapshot);
     });
     connect(identityCheck, &IdentityCheck::guestFound, this, &RoomGuests::applyFoundGuest);
@@ -95,18 +96,19 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
     return -1;
 }
 
-void RoomGuests::connectFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex)
+void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card,
+                                          const std::function<int()> &shownIndex)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
-        const ActionScope scope({}, pendingChangeToken(idNo));
+        const ActionScope scope({}, createSubmitDelayToken(idNo));
         handleIdNoEdited(shownIndex());
     });
     connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
-        const ActionScope scope({}, pendingChangeToken(card));
+        const ActionScope scope({}, createSubmitDelayToken(card));
         handleCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
-        const int guest = indexOfUnchangedIdNo(snapshot);
+        const int guest = indexIfIdNoUnchanged(snapshot);
         return guest >= 0 && guest == shownIndex();
     };
     // The type of document may have changed since the check started, and the number may be valid for the new
@@ -121,7 +123,7 @@ void RoomGuests::connectFields(QLineEdit *idNo, CardNumberInput *card, const std
         if (isShown(snapshot) && !hasOtherDocumentType(snapshot))
             showFieldHint(idNo, reason);
     });
-    connect(identityCheck, &IdentityCheck::idNoReleased, idNo, [=, this](const QString &number) {
+    connect(identityCheck, &IdentityCheck::duplicateIdNoResolved, idNo, [=, this](const QString &number) {
         if (isValidIndex(shownIndex()) && at(shownIndex()).masterGuest.idNo == number)
             showFieldHint(idNo, {});
     });
@@ -129,7 +131,7 @@ void RoomGuests::connectFields(QLineEdit *idNo, CardNumberInput *card, const std
         if (isShown(snapshot) && hasOtherDocumentType(snapshot))
             showFieldHint(idNo, {});
     });
-    if (options.showsReturningGuests)
+    if (options.showsReturningGuestHint)
         connect(identityCheck, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &snapshot) {
             if (isShown(snapshot) && !identityCheck->isIdNoRejected(at(shownIndex())) &&
                 visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0)
@@ -148,13 +150,13 @@ int RoomGuests::indexOf(const FMasterDto &snapshot)
     return -1;
 }
 
-int RoomGuests::indexOfUnchangedIdNo(const FMasterDto &snapshot)
+int RoomGuests::indexIfIdNoUnchanged(const FMasterDto &snapshot)
 {
     const int guest = indexOf(snapshot);
     return guest >= 0 && at(guest).masterGuest.idNo == snapshot.masterGuest.idNo ? guest : -1;
 }
 
-void RoomGuests::initializeFacts(int guest, const GuestFactLog &previousFacts)
+void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
 {
     const auto &current = at(guest);
     const auto &person = current.masterGuest;
@@ -164,7 +166,7 @@ void RoomGuests::initializeFacts(int guest, const GuestFactLog &previousFacts)
     const bool isEmptyForm = current.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) &&
                              (person.idNo.isEmpty() || !isKnownGuest);
     const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guest);
-    auto &facts = stateOf(current).facts = GuestFactLog(loadedGuest);
+    auto &facts = stateOf(current).factLog = GuestFactLog(loadedGuest);
     const auto previousIdentity = previousFacts.currentIdentity();
     if (!current.isNew() && person.name == loadedGuest.masterGuest.name && person.idNo == loadedGuest.masterGuest.idNo)
         return; // unchanged since the last save
@@ -180,9 +182,9 @@ void RoomGuests::initializeFacts(int guest, const GuestFactLog &previousFacts)
     }
 }
 
-void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)> &addToLog)
+void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog)
 {
-    auto &facts = stateOf(at(guest)).facts;
+    auto &facts = stateOf(at(guest)).factLog;
     const auto country = facts.currentIdentity().value("nation").toString();
     facts.addEditedFields(at(guest), guest == 0 && at(0).isNew() ? stay.loadedRecord() : guestAsLoaded(guest));
     const auto previousIdentity = facts.currentIdentity();
@@ -190,27 +192,28 @@ void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)
     const auto bookingGuest = guestAsLoaded(0);
     if (guest > 0 && at(guest).isNew() && bookingGuest.masterBase.sta == StaySta::RESERVED &&
         !MasterUtil::isPartialName(bookingGuest.masterGuest, at(0).masterGuest))
-        facts.addBookingGuest(bookingGuest.masterGuest);
-    updateLanguage(guest, country);
+        facts.restoreBookerContactData(bookingGuest.masterGuest);
+    setLanguageFromCountry(guest, country);
     const auto newIdentity = facts.currentIdentity();
-    GuestFactLog::applyChanges(at(guest), previousIdentity, newIdentity);
+    GuestFactLog::copyChangedFields(at(guest), previousIdentity, newIdentity);
     auto &base = at(guest).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
     if (cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo)
-        updateCard(guest, cardNo);
-    if (base.isSend == u'T' && !newIdentity.isFromStayOrBooking()) // only the previous guest was reported to the police
+        updateCardAfterReplacement(guest, cardNo);
+    if (base.isSend == u'T' &&
+        !newIdentity.hasStayOrBookingFacts()) // only the previous guest was reported to the police
         base.isSend = 'F';
     removeStaleReplacementNotice();
 }
 
 // A new guest gets the language of their country, unless the user has chosen another one.
-void RoomGuests::updateLanguage(int guest, const QString &formerCountry)
+void RoomGuests::setLanguageFromCountry(int guest, const QString &formerCountry)
 {
-    auto &facts = stateOf(at(guest)).facts;
+    auto &facts = stateOf(at(guest)).factLog;
     const auto current = facts.currentIdentity();
     const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
     const bool isNewcomer =
-        at(guest).isNew() || isUnnamed(guestAsLoaded(guest).masterGuest) || !current.isFromStayOrBooking();
+        at(guest).isNew() || isUnnamed(guestAsLoaded(guest).masterGuest) || !current.hasStayOrBookingFacts();
     const auto language = current.value("language").toString();
     const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                                   language != LocalDBUtil::getLanguageByCountry(formerCountry);
@@ -230,27 +233,27 @@ void RoomGuests::handleCountryEdited(int guest)
         return;
     options.writeInputToGuests();
     const auto previousLanguage = at(guest).masterGuest.language;
-    updateFacts(guest, [](GuestFactLog &) {});
+    logFactsAndUpdateGuest(guest, [](GuestFactLog &) {});
     if (at(guest).masterGuest.language != previousLanguage)
         Q_EMIT changed(guest);
 }
 
-void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
+void RoomGuests::applyExternalFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
 {
     const auto previousPerson = at(guest).masterGuest;
-    updateFacts(guest, [&](GuestFactLog &facts) {
+    logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
         if (const auto cardNo = newFacts.values.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
             // If the guest isn't the card's holder, removes data from an earlier use of this card.
             if (newFacts.source == FactSource::FormDefault)
                 facts.removeMemberCardFacts(cardNo);
-            at(guest).masterBase.setCard(cardNo, innerCardNo);
+            at(guest).masterBase.setMemberCard(cardNo, innerCardNo);
         }
         facts.addFacts(newFacts);
     });
     const auto updatedGuest = at(guest);
     const auto &updatedPerson = updatedGuest.masterGuest;
     if (newFacts.source == FactSource::IdNumber)
-        showIdNoHolder(updatedPerson, previousPerson.name);
+        showIdNoMismatchNotice(updatedPerson, previousPerson.name);
     Q_EMIT changed(guest);
     stay.notifyEdited();
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
@@ -263,11 +266,11 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
         fetchLatinName(guest);
 }
 
-void RoomGuests::showIdNoHolder(const MasterGuest &person, const QString &enteredName)
+void RoomGuests::showIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName)
 {
     const bool isOtherPerson =
         !MasterUtil::differsByOneTypo(person.name, enteredName) && !MasterUtil::isPartialName(enteredName, person.name);
-    if (isOtherPerson && (!options.isMultiRoomBooker || !options.isMultiRoomBooker(enteredName)))
+    if (isOtherPerson && (!options.hasBookedSeveralRooms || !options.hasBookedSeveralRooms(enteredName)))
         NoticeBar::showNotice(
             "holder" + person.idNo,
             LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, enteredName), {},
@@ -287,9 +290,9 @@ bool RoomGuests::appendSharer()
         return false;
     }
     options.writeInputToGuests();
-    auto sharer = StayDesk::newSharer(at(options.isSequentialScan ? options.currentGuestIndex() : 0));
+    auto sharer = StayDesk::createSharer(at(options.addsGuestPerScan ? options.currentGuestIndex() : 0));
     sharer.masterBase.linkId = stay->masterBase.id;
-    stateOf(sharer).facts = GuestFactLog(sharer);
+    stateOf(sharer).factLog = GuestFactLog(sharer);
     stay->masterLiveList.append(sharer);
     stay.notifyEdited();
     return true;
@@ -337,10 +340,10 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
         const auto id = stay->masterGuest.id;
         stay->masterGuest = newMainGuest.masterGuest;
         stay->masterGuest.id = id;
-        stay->masterBase.copyGuestFields(newMainGuest.masterBase);
+        stay->masterBase.copyGuestFieldsFrom(newMainGuest.masterBase);
         stateOf(*stay) = stateOf(newMainGuest);
         isCardOfOtherPerson =
-            stateOf(newMainGuest).facts.currentIdentity().sourceOf("masterBase.memberNo") == FactSource::FormDefault;
+            stateOf(newMainGuest).factLog.currentIdentity().sourceOf("masterBase.memberNo") == FactSource::FormDefault;
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT countChanged(qMax(0, guest - 1));
@@ -349,9 +352,9 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
     if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == removedGuest.masterBase.memberNo)
         return;
     else if (cardNo.isEmpty())
-        removeCard(0);
+        removeMemberCard(0);
     else
-        applyCard(*stay, isCardOfOtherPerson ? "notSelf" : "self", cardNo);
+        assignMemberCard(*stay, isCardOfOtherPerson ? "notSelf" : "self", cardNo);
 }
 
 void RoomGuests::handleRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay)
@@ -380,32 +383,32 @@ void RoomGuests::replaceIdentity(int guest, const QVariant &row)
     const auto idNo = value(row, "idNo").toString();
     // Discards a name or number that the user has only entered in part.
     auto &person = at(guest).masterGuest;
-    const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
+    const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
     person.name = knownIdentity.value("name").toString();
     if (const auto previousIdNo = std::exchange(person.idNo, knownIdentity.value("idNo").toString());
         previousIdNo != idNo)
         discardIdNoNotices(previousIdNo);
-    auto newFacts = GuestFacts::fromSource(GuestSource::SelectedRow, row);
+    auto newFacts = GuestFacts::fromSource(GuestDataSource::SelectedRow, row);
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
-        newFacts.userDecision = IdentityMatch::Same;
-    updateFacts(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
+        newFacts.matchDecidedByUser = IdentityMatch::Same;
+    logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
     UnregisteredGuests::removeNotice(idNo);
     Q_EMIT changed(guest);
     stay.notifyEdited();
     fetchLatinName(guest);
-    scanner->queuePhoto(idNo, identityCheck->holdSave());
+    scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
     if (options.validatesWithAuthorities)
         identityCheck->validateIdNo(at(guest));
-    identityCheck->fetchGuestInfo(at(guest), true);
+    identityCheck->lookUpIdNo(at(guest), true);
 }
 
 // In the form with one line per guest, some fields of the co-guests are hidden. They were copied from the main guest,
 // whose data may have changed since, so they are copied again.
-void RoomGuests::fillHiddenFields()
+void RoomGuests::copyHiddenFieldsFromMainGuest()
 {
     for (int i = 1; i < count(); ++i) {
-        const auto knownIdentity = stateOf(at(i)).facts.currentIdentity();
-        if (knownIdentity.isFromStayOrBooking())
+        const auto knownIdentity = stateOf(at(i)).factLog.currentIdentity();
+        if (knownIdentity.hasStayOrBookingFacts())
             continue;
         GuestFacts defaults;
         for (const auto *field : {"sex", "nation", "race"})
@@ -417,7 +420,7 @@ void RoomGuests::fillHiddenFields()
             defaults.values["nation"] = nation == u"CN" ? QString() : nation;
         else if (defaults.values.contains("nation") && nation.isEmpty())
             defaults.values["nation"] = "CN";
-        updateFacts(i, [&](GuestFactLog &facts) { facts.addFacts(defaults); });
+        logFactsAndUpdateGuest(i, [&](GuestFactLog &facts) { facts.addFacts(defaults); });
     }
 }
 
@@ -427,17 +430,18 @@ void RoomGuests::handleIdNoEdited(int guest)
         return;
     options.writeInputToGuests();
     auto &person = at(guest).masterGuest;
-    const auto previousIdNo = stateOf(at(guest)).facts.currentIdentity().value("idNo").toString();
+    const auto previousIdNo = stateOf(at(guest)).factLog.currentIdentity().value("idNo").toString();
     const bool isIdNoChanged = person.idNo != previousIdNo;
     if (isIdNoChanged) {
         discardIdNoNotices(previousIdNo);
         const auto name = person.name;
-        updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.isOneLinePerGuest); });
+        logFactsAndUpdateGuest(guest,
+                               [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.isOneLinePerGuest); });
         // If the user has entered the number of the previous guest, that guest is restored, possibly with
         // another name.
         if (!person.idNo.isEmpty() &&
-            stateOf(at(guest)).facts.currentIdentity().sourceOf("idNo") != FactSource::UserInput)
-            showIdNoHolder(person, name);
+            stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput)
+            showIdNoMismatchNotice(person, name);
         person.division = QString(); // depends on the number
         Q_EMIT changed(guest);
         stay.notifyEdited();
@@ -445,27 +449,27 @@ void RoomGuests::handleIdNoEdited(int guest)
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
         identityCheck->validateIdNo(at(guest));
     if (isIdNoChanged)
-        identityCheck->fetchGuestInfo(at(guest), false);
+        identityCheck->lookUpIdNo(at(guest), false);
 }
 
-void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestSource source, const QVariant &data)
+void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data)
 {
-    const int guest = indexOfUnchangedIdNo(snapshot);
+    const int guest = indexIfIdNoUnchanged(snapshot);
     if (guest < 0)
         return;
-    if (source == GuestSource::Profile)
+    if (source == GuestDataSource::Profile)
         visitCountsByIdNo.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
     const auto newFacts = GuestFacts::fromSource(source, data, snapshot.masterGuest.idNo);
     const auto name = newFacts.values["name"].toString(),
-               formerHolderName = findFormerHolder(guest, snapshot.masterGuest.idNo);
+               formerHolderName = findFormerIdNoHolder(guest, snapshot.masterGuest.idNo);
     // If two guests of the room have swapped their ID numbers, the server still returns the name of the previous
     // holder. This name is ignored.
     if (formerHolderName.isEmpty() || !MasterUtil::isSameName(formerHolderName, name) ||
         MasterUtil::isSameName(at(guest).masterGuest.name, name))
-        applyFacts(guest, newFacts);
+        applyExternalFacts(guest, newFacts);
 }
 
-QString RoomGuests::findFormerHolder(int guest, const QString &idNo)
+QString RoomGuests::findFormerIdNoHolder(int guest, const QString &idNo)
 {
     const auto loadedStay = stay.loadedRecord();
     for (const auto &other : QList<FMasterDto>{loadedStay} + loadedStay.masterLiveList)
@@ -476,7 +480,7 @@ QString RoomGuests::findFormerHolder(int guest, const QString &idNo)
 
 bool RoomGuests::hasSwappedIdNo(int guest, const QString &name, const QString &idNo)
 {
-    const auto formerHolderName = findFormerHolder(guest, idNo);
+    const auto formerHolderName = findFormerIdNoHolder(guest, idNo);
     return !formerHolderName.isEmpty() && !MasterUtil::isSameName(formerHolderName, name) &&
            MasterUtil::isSameName(at(guest).masterGuest.name, name);
 }
@@ -521,7 +525,7 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
     if (identityCheck->isIdNoRejected(snapshot)) {
         // Checks again for the next attempt, because the other guest may have left.
         identityCheck->checkDuplicateIdNo(snapshot);
-        return {"idNo", identityCheck->idNoRejectionKey(snapshot)};
+        return {"idNo", identityCheck->idNoRejectionTextKey(snapshot)};
     }
     if (identityCheck->isIdNoInvalid(snapshot))
         return {"idNo", "card_no_exception"};
@@ -530,7 +534,7 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
 
 void RoomGuests::runWhenScansDone(const Callback<> &proceed) { identityCheck->runWhenChecked(proceed); }
 
-std::shared_ptr<void> RoomGuests::holdSave() { return identityCheck->holdSave(); }
+std::shared_ptr<void> RoomGuests::createSaveDelayToken() { return identityCheck->createSaveDelayToken(); }
 
 // Removes the results of the checks for a number that is no longer used.
 void RoomGuests::discardIdNoChecks(const QString &idNo)
@@ -565,6 +569,6 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
                 pending->stayKey = guestKey(answer);
     // Waits until the saved stay is shown.
     QTimer::singleShot(0, this,
-                       options.isSequentialScan ? &RoomGuests::processPendingDocuments
+                       options.addsGuestPerScan ? &RoomGuests::processPendingDocuments
                                                 : &RoomGuests::askAboutUndecidedDocument);
 }

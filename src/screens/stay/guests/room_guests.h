@@ -21,7 +21,7 @@ public:
     // Runs `allowed` once all open questions about the guests are answered.
     virtual void runSaveChecks(const Callback<> &allowed) = 0;
     // Returns the scanned documents by ID number, with their photos.
-    virtual QHash<QString, ScannedGuest> documentsByIdNo() const = 0;
+    virtual QHash<QString, ScannedGuest> scannedGuestsByIdNo() const = 0;
     // Call after a save.
     virtual void handleSaved(const FMasterDto &answer) = 0;
 };
@@ -29,12 +29,12 @@ public:
 // Manages the guests in the room of the shown stay, for all forms that edit them. The main guest has index 0, the
 // co-guests follow. The form reports what the user enters, and updates its fields when changed() is emitted. A
 // late reply from the server is applied to the guest that it was requested for, even if the form shows another one by
-// then. The main guest's card may change the rate: see ShownStay::memberAssigned.
+// then. The main guest's card may change the rate: see ShownStay::memberCardAssigned.
 //
 //     guests = new RoomGuests(this, stay, scanner,
 //                             {.writeInputToGuests = [this] { fields->writeTo(guests->at(shown)); },
 //                              .currentGuestIndex = [this] { return shown; }});
-//     guests->connectFields(idNoField, cardField, [this] { return shown; });
+//     guests->connectIdNoAndCardFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
 //     connect(guests, &RoomGuests::changed, this, [this](int guest) { fields->show(guests->at(guest)); });
 //
@@ -42,7 +42,7 @@ public:
 //
 //     guests->runSaveChecks({this, [this] { save(); }}); // when all checks and questions are done
 //     const auto error = guests->validateGuest(guest);
-//     save->followUp.documentsByIdNo = scanner->documentsOf(*stay);
+//     save->followUp.scannedGuestsByIdNo = scanner->scannedGuestsOfStay(*stay);
 //     guests->handleSaved(answer);
 class RoomGuests : public QObject
 {
@@ -56,7 +56,8 @@ public:
         // For forms with several rooms: finds the room that a scanned document's guest belongs to. Returns a
         // function that switches to this room, or null if it is already shown. `stay` is the key of the stay
         // that was shown when the document was scanned, or empty if that is the current one.
-        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)> makeRoomSwitcher{};
+        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)>
+            createRoomSwitchCallback{};
         // Whether a save is running. A document that is scanned meanwhile belongs to the next room.
         std::function<bool()> isSaving{};
         int maxSharers = MasterUtil::maxSharers;
@@ -64,22 +65,22 @@ public:
         bool validatesWithAuthorities = true; // checks ID numbers with the authorities, if the hotel wants that
         bool checksOnlyNationalIds = false;   // numbers of other documents may occur twice in the house
         // If a member has the guest's ID number, asks before using the member's card.
-        bool offersMemberCards = false;
-        bool showsReturningGuests = false; // shows a hint for guests who were here before
-        bool checksInOnSave = false;       // the next save also checks in reserved guests
+        bool asksBeforeUsingMemberCard = false;
+        bool showsReturningGuestHint = false; // shows a hint for guests who were here before
+        bool checksInOnSave = false;          // the next save also checks in reserved guests
         // Guests put their documents on the scanner one after the other, and each document adds a guest. The
         // default values are copied from the current guest instead of the main guest.
-        bool isSequentialScan = false;
+        bool addsGuestPerScan = false;
         // The form shows each guest in a single line. Data that has no field there, such as address and birth
         // date, is cleared when the ID number changes.
         bool isOneLinePerGuest = false;
         // Whether a person with this name has booked several rooms. This person stays in at most one of them.
-        std::function<bool(const QString &name)> isMultiRoomBooker{};
+        std::function<bool(const QString &name)> hasBookedSeveralRooms{};
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options);
 
     FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
-    int count() const { return int(stay.sharedRecord()->masterLiveList.size()) + 1; }
+    int count() const { return int(stay.currentRecord()->masterLiveList.size()) + 1; }
     // Returns the current index of a guest, or -1 if the guest was removed. `snapshot` is an earlier copy, for
     // example from the time of a request.
     int indexOf(const FMasterDto &snapshot);
@@ -110,10 +111,10 @@ public:
     void handleCountryEdited(int guest);
     // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
     // index of the guest in these fields. A card number is only stored once the server has found its member.
-    void connectFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex);
+    void connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex);
     // Assigns a card that the user has searched for. `action` is "self" if the guest is its holder, or "notSelf".
-    void applyCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
-    void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
+    void assignMemberCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
+    void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
 
     // Returns how often the guest has stayed here before.
     QString timesIn(int guest);
@@ -123,7 +124,7 @@ public:
     // Runs `proceed` once all documents that are being scanned are assigned.
     void runWhenScansDone(const Callback<> &proceed);
     // Returns a token that delays a save until all copies of it are destroyed.
-    std::shared_ptr<void> holdSave();
+    std::shared_ptr<void> createSaveDelayToken();
     void handleSaved(const FMasterDto &answer);
 
 Q_SIGNALS:
@@ -137,13 +138,13 @@ private:
     // Returns a key that identifies the guest. It changes when a new guest is saved.
     static QString guestKey(const FMasterDto &guest);
     // Like indexOf(), but -1 if the guest's ID number has changed.
-    int indexOfUnchangedIdNo(const FMasterDto &snapshot);
+    int indexIfIdNoUnchanged(const FMasterDto &snapshot);
     QWidget *form() const { return static_cast<QWidget *>(parent()); }
     void connectScannerSignals();
     struct ScanRequest
     {
-        std::optional<FMasterDto> guest; // the guest whose document was requested
-        std::shared_ptr<void> saveHold;  // delays a save until the document is scanned
+        std::optional<FMasterDto> guest;      // the guest whose document was requested
+        std::shared_ptr<void> saveDelayToken; // delays a save until the document is scanned
         UserAction userAction = UserAction::current();
     };
     // A scanned document that isn't assigned to a guest yet.
@@ -155,7 +156,7 @@ private:
         bool isForNextRoom = false;     // the document belongs to the next room instead
         bool isAwaitingAnswer = false;  // the document was processed, and waits for the user's answer
         bool needsConfirmation = false; // the document replaces a guest only if the user agrees
-        bool isInHouse = false;         // the guests of the stay were already checked in
+        bool areGuestsInHouse = false;  // the guests of the stay were already checked in
     };
     // Processes the document after the key presses that came before it. If a dialog is open, the document waits
     // until it is closed.
@@ -167,20 +168,20 @@ private:
     void fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
     // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a
     // guest's name. Confirming: the user has to agree before a guest is replaced.
-    enum FormState { Hidden, Visible, NameBeingTyped, Confirming };
+    enum FormState { Hidden, Visible, NameBeingTyped, ConfirmationRequired };
     void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
-    DocumentOwner findOwner(const QVariantMap &document, FormState formState = Hidden,
-                            const std::shared_ptr<ScanRequest> &scan = {});
+    DocumentOwner findDocumentOwner(const QVariantMap &document, FormState formState = Hidden,
+                                    const std::shared_ptr<ScanRequest> &scan = {});
     GuestInForm makeGuestInForm(int guest);
     // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
     // log. The record is then updated with the data that follows from the whole log.
-    void updateFacts(int guest, const std::function<void(GuestFactLog &)> &addToLog);
-    // Like updateFacts(), for information from the server or a card instead of the user.
-    void applyFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
+    void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
+    // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
+    void applyExternalFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
-    void showIdNoHolder(const MasterGuest &person, const QString &enteredName);
-    void initializeFacts(int guest, const GuestFactLog &previousFacts);
-    void updateLanguage(int guest, const QString &formerCountry);
+    void showIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
+    void initializeFactLog(int guest, const GuestFactLog &previousFacts);
+    void setLanguageFromCountry(int guest, const QString &formerCountry);
     void fetchLatinName(int guest);
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
     // different person, asks the user.
@@ -195,50 +196,50 @@ private:
     // so that they don't count as edits. But the server's stay doesn't contain them, so they are removed from the
     // loaded version where the user has edited them. Otherwise, the merge would report a conflict.
     void removeUnsavedPreferences();
-    void fillHiddenFields();
+    void copyHiddenFieldsFromMainGuest();
     // Returns the guest as loaded from the server; empty for a new guest.
     FMasterDto guestAsLoaded(int guest);
-    void offerScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
+    void askAboutScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
     void replaceGuest(const FMasterDto &snapshot, const QVariantMap &document);
     // Asks in a notice whether another person takes the guest's place or joins as a co-guest.
-    void offerReplacement(int guest, const QString &name, const QString &idNo, const char *question,
-                          const std::function<void(const FMasterDto &snapshot)> &replace,
-                          const std::optional<ScannedGuest> &sharer = {});
+    void askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
+                              const std::function<void(const FMasterDto &snapshot)> &replace,
+                              const std::optional<ScannedGuest> &sharer = {});
     // Returns false if no co-guest can be added.
     bool appendSharer();
     bool addScannedSharer(const QVariantMap &document);
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
-    void requireDecisionBeforeSave(const ScannedGuest &sharer);
+    void requireDocumentDecisionBeforeSave(const ScannedGuest &sharer);
     // The user has decided about the person with this ID number, so no longer asks about the scanned document.
     void markDocumentDecided(const QString &idNo);
     bool isDocumentUndecided(const std::shared_ptr<PendingDocument> &pending);
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
     void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
-    bool isFormLeftAfterSave() const { return options.isOneLinePerGuest || options.isSequentialScan; }
+    bool isFormLeftAfterSave() const { return options.isOneLinePerGuest || options.addsGuestPerScan; }
     void removeStaleReplacementNotice();
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
     // called if the user agrees to replace the guest.
-    bool offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace);
-    void removeCard(int guest);
-    void updateCard(int guest, const QString &cardNo);
+    bool askAboutCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace);
+    void removeMemberCard(int guest);
+    void updateCardAfterReplacement(int guest, const QString &cardNo);
     // A field may still report input after its guest was removed, so check the index first.
     bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
     void handleIdNoEdited(int guest);
     void discardIdNoChecks(const QString &idNo);
     void discardIdNoNotices(const QString &idNo);
     void handleCardEdited(int guest, const QString &cardNo, bool isTyped);
-    void applyFoundGuest(const FMasterDto &snapshot, GuestSource source, const QVariant &data);
+    void applyFoundGuest(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
     // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been
-    // saved with each other's numbers by mistake: hasSwappedIdNo() detects that.
-    QString findFormerHolder(int guest, const QString &idNo);
+    // saved with each other's numbers by mistake: hasIdNoOfOtherGuest() detects that.
+    QString findFormerIdNoHolder(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);
     void applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
                      std::optional<IdentityMatch> userDecision = {});
-    void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
-                   std::optional<IdentityMatch> userDecision);
+    void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
+                          std::optional<IdentityMatch> userDecision);
     void removeFromRoom(const FMasterDto &snapshot);
     void handleRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
 
@@ -247,13 +248,13 @@ private:
     const Options options;
     IdentityCheck *const identityCheck;
     QList<std::shared_ptr<ScanRequest>> scanRequests;
-    std::weak_ptr<void> lastScanHold; // the `saveHold` of the latest scan that the user has requested
+    std::weak_ptr<void> lastScanDelayToken; // the `saveDelayToken` of the latest scan that the user has requested
     QList<std::shared_ptr<PendingDocument>> pendingDocuments;
     QSet<QString> scannedIdNos; // numbers of the documents scanned since the last save
     // Data about a guest that the record doesn't contain.
     struct GuestState
     {
-        GuestFactLog facts;
+        GuestFactLog factLog;
         QByteArrayList serverPreferences; // fields that were filled from the guest's profile
         // The user has replaced the guest by another person, whose ID number is required at the next save, even if
         // the form doesn't require one.

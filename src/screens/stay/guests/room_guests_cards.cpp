@@ -17,7 +17,7 @@ void RoomGuests::handleCardEdited(int guest, const QString &cardNo, bool isTyped
         return;
     if (!cardNo.isEmpty())
         return openMemberSearch(at(guest), cardNo);
-    removeCard(guest);
+    removeMemberCard(guest);
     Q_EMIT changed(guest);
 }
 
@@ -28,61 +28,63 @@ FMasterDto RoomGuests::guestAsLoaded(int guest)
     return loadedGuest ? *loadedGuest : FMasterDto();
 }
 
-bool RoomGuests::offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace)
+bool RoomGuests::askAboutCardHolder(int guest, const GuestFacts &holder,
+                                    const std::function<void(IdentityMatch)> &replace)
 {
-    if (holder.userDecision || stateOf(at(guest)).facts.currentIdentity().match(holder) != IdentityMatch::Unsure)
+    if (holder.matchDecidedByUser ||
+        stateOf(at(guest)).factLog.currentIdentity().match(holder) != IdentityMatch::Unsure)
         return false;
-    offerReplacement(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
-                     [replace](const FMasterDto &) { replace(IdentityMatch::Different); });
+    askReplaceOrAddGuest(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
+                         [replace](const FMasterDto &) { replace(IdentityMatch::Different); });
     Q_EMIT changed(guest); // shows the previous card again
     return true;
 }
 
-void RoomGuests::removeCard(int guest)
+void RoomGuests::removeMemberCard(int guest)
 {
     auto &base = at(guest).masterBase;
     at(guest).masterDes.cardLevelDes = "";
-    base.setCard("");
+    base.setMemberCard("");
     if (guest == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(stay->masterBase)))
-        Q_EMIT stay.memberRemoved();
+        Q_EMIT stay.memberCardRemoved();
 }
 
 // Updates the card after the guest was replaced. A member's rate keeps the card that it is based on.
-void RoomGuests::updateCard(int guest, const QString &cardNo)
+void RoomGuests::updateCardAfterReplacement(int guest, const QString &cardNo)
 {
     auto &base = at(guest).masterBase;
     const auto loadedGuest = guestAsLoaded(guest);
     const auto hasMemberRate = [](const MasterBase &stayBase) {
         return !stayBase.memberNo.isEmpty() &&
-               RateKind::forCategoryCode(stayBase.ratecodeCategory).partner == RateKind::Member;
+               RateKind::forCategoryCode(stayBase.ratecodeCategory).requiredPartner == RateKind::Member;
     };
     const bool keepsRateCard = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
     if (!keepsRateCard && !base.memberNo.isEmpty())
-        removeCard(guest);
+        removeMemberCard(guest);
     if (keepsRateCard || (!cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo)) {
-        base.setCard(loadedGuest.masterBase.memberNo, loadedGuest.masterBase.innerCardId);
+        base.setMemberCard(loadedGuest.masterBase.memberNo, loadedGuest.masterBase.innerCardId);
         at(guest).masterDes.cardLevelDes = loadedGuest.masterDes.cardLevelDes;
     } else if (!cardNo.isEmpty())
-        applyCard(at(guest), "self", cardNo);
+        assignMemberCard(at(guest), "self", cardNo);
 }
 
 void RoomGuests::openMemberSearch(const FMasterDto &snapshot, const QString &input)
 {
     ListMemberQueryWnd::open(input, {this, [this, snapshot](const QString &action, const QVariant &card) {
                                          if (action != u"close")
-                                             applyCard(snapshot, action, value(card, "card_no").toString());
+                                             assignMemberCard(snapshot, action, value(card, "card_no").toString());
                                          else if (const int guest = indexOf(snapshot); guest >= 0)
                                              Q_EMIT changed(guest); // shows the previous card again
                                      }});
 }
 
-void RoomGuests::applyCard(const FMasterDto &guest, const QString &action, const QString &cardNo)
+void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action, const QString &cardNo)
 {
     if (cardNo.isEmpty())
         return;
     options.writeInputToGuests();
     FMemberFacadeService::findCardHolder(
-        cardNo, {this, [=, this, saveHold = identityCheck->holdSave()](const VipGuestInfoDto &member) {
+        cardNo, {this, [=, this, saveHold = identityCheck->createSaveDelayToken()](const VipGuestInfoDto &member) {
                      applyMember(guest, member, action == u"self");
                  }});
 }
@@ -95,39 +97,39 @@ void RoomGuests::applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &
     const int guest = indexOf(snapshot);
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
-    auto holder = GuestFacts::fromSource(GuestSource::Member, QVariant::fromValue(member), number);
-    holder.userDecision = userDecision;
-    if (isSelf && offerCardHolder(guest, holder, [=, this](IdentityMatch decision) {
+    auto holder = GuestFacts::fromSource(GuestDataSource::Member, QVariant::fromValue(member), number);
+    holder.matchDecidedByUser = userDecision;
+    if (isSelf && askAboutCardHolder(guest, holder, [=, this](IdentityMatch decision) {
             applyMember(snapshot, member, true, number, decision);
         }))
         return;
     if (!isSelf)
         holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
     at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
-    applyFacts(guest, holder, member.innerCardNo.toDouble());
+    applyExternalFacts(guest, holder, member.innerCardNo.toDouble());
     if (guest == 0)
-        Q_EMIT stay.memberAssigned(member, isSelf);
+        Q_EMIT stay.memberCardAssigned(member, isSelf);
 }
 
-void RoomGuests::applyCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard)
+void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard)
 {
-    applyCard(snapshot, scannedCard, {});
+    assignMemberCard(snapshot, scannedCard, {});
 }
 
-void RoomGuests::applyCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard,
-                           std::optional<IdentityMatch> userDecision)
+void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard,
+                                  std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
     const int guest = indexOf(snapshot);
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
-    auto holder = GuestFacts::fromSource(GuestSource::Card, QVariant::fromValue(scannedCard));
-    holder.userDecision = userDecision;
-    if (offerCardHolder(guest, holder,
-                        [=, this](IdentityMatch decision) { applyCard(snapshot, scannedCard, decision); }))
+    auto holder = GuestFacts::fromSource(GuestDataSource::Card, QVariant::fromValue(scannedCard));
+    holder.matchDecidedByUser = userDecision;
+    if (askAboutCardHolder(guest, holder,
+                           [=, this](IdentityMatch decision) { assignMemberCard(snapshot, scannedCard, decision); }))
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
-    applyFacts(guest, holder, card.innerCardNo.toDouble());
+    applyExternalFacts(guest, holder, card.innerCardNo.toDouble());
     if (guest != 0)
         return;
     VipGuestInfoDto member;
@@ -136,5 +138,5 @@ void RoomGuests::applyCard(const FMasterDto &snapshot, const MemberWithCardDto &
     member.salesman = card.salesman;
     member.rateCode = card.ratecode;
     member.name = scannedCard.memberInfoDto.memberBase.name;
-    Q_EMIT stay.memberAssigned(member, true);
+    Q_EMIT stay.memberCardAssigned(member, true);
 }

@@ -26,14 +26,14 @@ static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
 
 // Whether the document may belong to this guest although the names differ. If the guest already has an ID number, the
 // document belongs to another person.
-static bool canBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
+static bool canDocumentBelongToGuest(const MasterGuest &guest, DocumentOwner::Action answer)
 {
     return answer == DocumentOwner::AskUser && guest.idNo.isEmpty();
 }
 
 void RoomGuests::connectScannerSignals()
 {
-    stay.isDocumentPending = [this] { return !lastScanHold.expired() || firstUndecidedDocument(); };
+    stay.isScannedDocumentPending = [this] { return !lastScanDelayToken.expired() || firstUndecidedDocument(); };
     // The user has left the stay while questions about documents were open. They are asked again when the user
     // comes back.
     connect(&stay, &ShownStay::screenClosed, this, [this] {
@@ -49,12 +49,13 @@ void RoomGuests::connectScannerSignals()
     connect(scanner, &QPushButton::clicked, this, [this] {
         options.writeInputToGuests();
         scanRequests << std::make_shared<ScanRequest>(
-            TypeAhead::isInputPaused() ? ScanRequest()
-                                       : ScanRequest{at(options.currentGuestIndex()), identityCheck->holdSave()});
-        lastScanHold = scanRequests.last()->saveHold;
+            TypeAhead::isInputPaused()
+                ? ScanRequest()
+                : ScanRequest{at(options.currentGuestIndex()), identityCheck->createSaveDelayToken()});
+        lastScanDelayToken = scanRequests.last()->saveDelayToken;
         QTimer::singleShot(DocumentScanner::maxPhotoWait, this, [weakScan = std::weak_ptr(scanRequests.last())] {
             if (const auto scan = weakScan.lock())
-                scan->saveHold.reset();
+                scan->saveDelayToken.reset();
         });
     });
     connect(scanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
@@ -75,7 +76,7 @@ void RoomGuests::connectScannerSignals()
             pendingDocuments.last()->stayKey = guestKey(at(0));
         queueDocument(pendingDocuments.last());
     });
-    Popup::onPanelsChanged(this, [this] {
+    Popup::connectToPopupChanges(this, [this] {
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey.isEmpty() && Popup::isCoveredByModalPopup(form())) {
                 pending->stayKey = guestKey(at(0));
@@ -112,11 +113,11 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const bool isStayShown = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
     const bool belongsToShownRoom = isStayShown != pending->isForNextRoom;
     // The document waits until its stay is shown.
-    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.makeRoomSwitcher))
+    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.createRoomSwitchCallback))
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isAwaitingCheckIn(at(0)) && !isFormLeftAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
-        requireDecisionBeforeSave(pending->document);
+        requireDocumentDecisionBeforeSave(pending->document);
         return askAboutUndecidedDocument();
     }
     pendingDocuments.removeOne(pending);
@@ -125,8 +126,9 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const bool isTyped = TypeAhead::isTyping(field); // checked first, because fetching the Latin name takes time
     const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
     fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
-        const auto switchRoom =
-            room == guestKey(at(0)) || !options.makeRoomSwitcher ? nullptr : options.makeRoomSwitcher(document, room);
+        const auto switchRoom = room == guestKey(at(0)) || !options.createRoomSwitchCallback
+                                    ? nullptr
+                                    : options.createRoomSwitchCallback(document, room);
         switchRoom ? switchRoom() : assignDocument(document, pending->request, formState);
         // The document has replaced the name that the user was typing. Discards the rest of that name.
         if (isTyped && !(field && field->isModified()))
@@ -139,13 +141,13 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
     options.writeInputToGuests();
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
     // here.
-    bool needsLatinName = bool(options.makeRoomSwitcher);
+    bool needsLatinName = bool(options.createRoomSwitchCallback);
     for (int i = 0; i < count(); ++i)
         needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::hasLatinLetters(at(i).masterGuest.name);
     if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
         return then(document);
     const auto handleLatinName = [=, inputPause = TypeAhead::pauseInput(form()),
-                                  saveHold = identityCheck->holdSave()](const QString &name2) {
+                                  saveHold = identityCheck->createSaveDelayToken()](const QString &name2) {
         auto documentWithLatinName = document;
         documentWithLatinName.name2 = name2;
         then(documentWithLatinName);
@@ -180,14 +182,15 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
                                 FormState formState)
 {
     options.writeInputToGuests();
-    if (const auto switchRoom = options.makeRoomSwitcher ? options.makeRoomSwitcher(document, {}) : nullptr)
+    if (const auto switchRoom =
+            options.createRoomSwitchCallback ? options.createRoomSwitchCallback(document, {}) : nullptr)
         return switchRoom();
-    const auto row = MasterUtil::documentToRow(document);
-    const auto [answer, guest] = findOwner(row, formState, scan);
+    const auto row = MasterUtil::scannedGuestToRow(document);
+    const auto [answer, guest] = findDocumentOwner(row, formState, scan);
     if (guest < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
-        const bool isAwaited = options.isSequentialScan || (scan && scan->guest && scan->userAction.isLatest());
+        const bool isAwaited = options.addsGuestPerScan || (scan && scan->guest && scan->userAction.isLatest());
         if (const int guest = indexOfIdNo(idNo); guest >= 0 && isAwaited)
             Q_EMIT guestScanned(guest);
     };
@@ -195,11 +198,11 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     if (answer == DocumentOwner::AssignToGuest) {
         replaceIdentity(guest, row);
         reportScannedGuest();
-    } else if (answer == DocumentOwner::AddGuest && options.isSequentialScan) {
+    } else if (answer == DocumentOwner::AddGuest && options.addsGuestPerScan) {
         addScannedSharer(row);
         reportScannedGuest();
-    } else if (!scan && !options.isSequentialScan) {
-        offerScannedGuest(at(guest), document);
+    } else if (!scan && !options.addsGuestPerScan) {
+        askAboutScannedGuest(at(guest), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
         const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
             markDocumentDecided(document.idNo); // even if the scanner has reported the document twice
@@ -214,7 +217,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
                                                 nameForQuestion(person, document.name)),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, handleAnswer},
-                       {.defaultButtonFlag = canBelongTo(person, answer) ? TheAlert::YES : TheAlert::NO,
+                       {.defaultButtonFlag = canDocumentBelongToGuest(person, answer) ? TheAlert::YES : TheAlert::NO,
                         .noLabel = Language::text("add_one_house")});
     }
 }
@@ -231,7 +234,7 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
     if (indexOfIdNo(idNo) < 0) {
         // The user may have entered the person's name meanwhile. Otherwise, the document is used for a guest
         // without a name.
-        auto [answer, guest] = findOwner(document, Confirming);
+        auto [answer, guest] = findDocumentOwner(document, ConfirmationRequired);
         if (answer != DocumentOwner::AssignToGuest)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
@@ -253,7 +256,7 @@ bool RoomGuests::addGuest()
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
                                    [this](const auto &pending) { return isDocumentUndecided(pending); });
     return last == pendingDocuments.crend() ? appendSharer()
-                                            : addScannedSharer(MasterUtil::documentToRow((*last)->document));
+                                            : addScannedSharer(MasterUtil::scannedGuestToRow((*last)->document));
 }
 
 bool RoomGuests::isDocumentUndecided(const std::shared_ptr<PendingDocument> &pending)
@@ -268,7 +271,7 @@ std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUndecidedDocument(
     return first == pendingDocuments.end() ? nullptr : *first;
 }
 
-void RoomGuests::requireDecisionBeforeSave(const ScannedGuest &sharer)
+void RoomGuests::requireDocumentDecisionBeforeSave(const ScannedGuest &sharer)
 {
     markDocumentDecided(sharer.idNo);
     pendingDocuments << std::make_shared<PendingDocument>(
@@ -276,7 +279,7 @@ void RoomGuests::requireDecisionBeforeSave(const ScannedGuest &sharer)
                         .stayKey = guestKey(at(0)),
                         .isAwaitingAnswer = true,
                         .needsConfirmation = true,
-                        .isInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
+                        .areGuestsInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
 
 void RoomGuests::markDocumentDecided(const QString &idNo)
@@ -287,20 +290,20 @@ void RoomGuests::markDocumentDecided(const QString &idNo)
 }
 
 // If the document belongs to this guest, doesn't offer to add its holder as a co-guest.
-void RoomGuests::offerScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
+void RoomGuests::askAboutScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
 {
-    const auto replace = [this, row = MasterUtil::documentToRow(document)](const FMasterDto &snapshot) {
+    const auto replace = [this, row = MasterUtil::scannedGuestToRow(document)](const FMasterDto &snapshot) {
         replaceGuest(snapshot, row);
     };
     if (const int guest = indexOf(snapshot); guest >= 0)
-        offerReplacement(guest, document.name, document.idNo, "document_in_place", replace,
-                         MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
-                                                                                  : std::optional(document));
+        askReplaceOrAddGuest(guest, document.name, document.idNo, "document_in_place", replace,
+                             MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
+                                                                                      : std::optional(document));
 }
 
-void RoomGuests::offerReplacement(int guest, const QString &name, const QString &idNo, const char *question,
-                                  const std::function<void(const FMasterDto &)> &replacePerson,
-                                  const std::optional<ScannedGuest> &sharer)
+void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
+                                      const std::function<void(const FMasterDto &)> &replacePerson,
+                                      const std::optional<ScannedGuest> &sharer)
 {
     isReplacementNoticeValid = [=, this, snapshot = at(guest)] {
         const int guest = indexOf(snapshot);
@@ -318,8 +321,8 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
     };
     Callback<> addAsSharer;
     if (sharer) {
-        requireDecisionBeforeSave(*sharer);
-        addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(MasterUtil::documentToRow(*sharer)); });
+        requireDocumentDecisionBeforeSave(*sharer);
+        addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(MasterUtil::scannedGuestToRow(*sharer)); });
     }
     showScanNotice(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
                    addAsSharer, makeAnswerHandler([] {}));
@@ -337,7 +340,7 @@ void RoomGuests::removeStaleReplacementNotice()
 GuestInForm RoomGuests::makeGuestInForm(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
+    const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
     const auto loadedGuest = guestAsLoaded(guest);
     const bool isRenamed = knownIdentity.value("name") != person.name;
     const bool isAlreadyInHouse =
@@ -355,14 +358,14 @@ GuestInForm RoomGuests::makeGuestInForm(int guest)
             nullptr,
         .hasTypedMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
                                                        knownIdentity.value("mobile") != person.mobile),
-        .hasOtherRooms = options.isMultiRoomBooker && options.isMultiRoomBooker(person.name),
-        .isInOtherRoom = identityCheck->isIdNoInOtherRoom(at(guest))};
+        .hasOtherRooms = options.hasBookedSeveralRooms && options.hasBookedSeveralRooms(person.name),
+        .isIdNoUsedInOtherRoom = identityCheck->isIdNoInOtherRoom(at(guest))};
     if (isRenamed || knownIdentity.needsUserDecision())
         result.currentData.birth = {}; // the previous guest's birth date
     return result;
 }
 
-bool RoomGuests::isReplaceable(int guest) { return ::isReplaceable(makeGuestInForm(guest)); }
+bool RoomGuests::isReplaceable(int guest) { return ::isReplaceableWithoutAsking(makeGuestInForm(guest)); }
 
 void RoomGuests::requireReplacementConfirmation()
 {
@@ -370,40 +373,40 @@ void RoomGuests::requireReplacementConfirmation()
         pending->needsConfirmation = true;
 }
 
-DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formState,
-                                    const std::shared_ptr<ScanRequest> &scan)
+DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormState formState,
+                                            const std::shared_ptr<ScanRequest> &scan)
 {
     const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuestIndex();
     if (shownIndex < 0)
         return {};
     options.writeInputToGuests();
-    const auto scannedPerson = MasterUtil::guestFromSource(GuestSource::SelectedRow, document);
+    const auto scannedPerson = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, document);
     QList<GuestInForm> guests;
     for (int i = 0; i < count(); ++i) {
         guests << makeGuestInForm(i);
         // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
-        guests[i].isReplacementRefused = formState == Confirming;
-        guests[i].hasSwappedIdNo = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
+        guests[i].isReplacementRefused = formState == ConfirmationRequired;
+        guests[i].hasIdNoOfOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
-    guest.isScanTarget = scan && !options.isSequentialScan;
+    guest.isScanTarget = scan && !options.addsGuestPerScan;
     guest.isNameBeingTyped = formState == NameBeingTyped &&
-                             stateOf(at(shownIndex)).facts.currentIdentity().value("name") != guest.currentData.name;
+                             stateOf(at(shownIndex)).factLog.currentIdentity().value("name") != guest.currentData.name;
     return DocumentOwner::find(scannedPerson, guests, shownIndex);
 }
 
 void RoomGuests::runSaveChecks(const Callback<> &allowed)
 {
     const auto askUser = [=, this](const ScannedGuest &document, FormState formState) {
-        const auto row = MasterUtil::documentToRow(document);
-        const auto [answer, guest] = findOwner(row, formState);
+        const auto row = MasterUtil::scannedGuestToRow(document);
+        const auto [answer, guest] = findDocumentOwner(row, formState);
         const auto handleAnswer = [=, this, snapshot = at(guest),
                                    isStillValid = std::exchange(isReplacementNoticeValid, {}),
                                    restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
-                    return offerScannedGuest(snapshot, document);
+                    return askAboutScannedGuest(snapshot, document);
                 isReplacementNoticeValid = isStillValid;
                 return restoreNotice();
             }
@@ -423,14 +426,14 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
             LanguageUtil::getMessage(Language::text(offersReplacement ? "document_in_place" : "document_left"),
                                      document.name, nameForQuestion(person, document.name)),
             Language::infoAlert(), answers.setFlag(TheAlert::OK, offersReplacement), nullptr, {this, handleAnswer},
-            {.defaultButtonFlag = canBelongTo(person, answer) ? TheAlert::OK : TheAlert::YES,
+            {.defaultButtonFlag = canDocumentBelongToGuest(person, answer) ? TheAlert::OK : TheAlert::YES,
              .okLabel = Language::text("yesLabel"),
              .yesLabel = Language::text("add_one_house")});
     };
     // Excludes documents for other rooms.
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
         return isDocumentUndecided(pending) &&
-               !(options.makeRoomSwitcher && options.makeRoomSwitcher(pending->document, {}));
+               !(options.createRoomSwitchCallback && options.createRoomSwitchCallback(pending->document, {}));
     };
     const auto processNext = [=, this] {
         const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
@@ -439,12 +442,12 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         fetchLatinName((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
             pending->document = document; // the Latin name may show that the person belongs to another room
             const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
-            isStillForThisRoom ? askUser(document, pending->needsConfirmation ? Confirming : Hidden)
+            isStillForThisRoom ? askUser(document, pending->needsConfirmation ? ConfirmationRequired : Hidden)
                                : runSaveChecks(allowed);
         });
     };
     // Otherwise, the lookup might find the stays of these guests themselves.
-    if (!StayDesk::mayBeCheckedInAlready(*stay))
+    if (!StayDesk::wasCheckInSent(*stay))
         for (int i = 0; i < count(); ++i)
             identityCheck->recheckDuplicateIdNo(at(i));
     identityCheck->runWhenChecked({this, processNext});
@@ -466,12 +469,13 @@ void RoomGuests::askAboutUndecidedDocument()
         if (pending != firstUndecidedDocument())
             return askAboutUndecidedDocument();
         const auto addAndSave = [=, this] {
-            if (addScannedSharer(MasterUtil::documentToRow(document)))
+            if (addScannedSharer(MasterUtil::scannedGuestToRow(document)))
                 stay.saveThenRun({});
         };
         // If the document clearly belongs to a guest of this room, it is saved without a question. But the
         // user's other edits must not be saved without one.
-        if (findOwner(MasterUtil::documentToRow(document), Confirming).action == DocumentOwner::AssignToGuest &&
+        if (findDocumentOwner(MasterUtil::scannedGuestToRow(document), ConfirmationRequired).action ==
+                DocumentOwner::AssignToGuest &&
             !stay.isChanged())
             return addAndSave();
         isReplacementNoticeValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };

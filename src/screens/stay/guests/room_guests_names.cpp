@@ -17,9 +17,9 @@ void RoomGuests::handleNameEdited(int guest)
     options.writeInputToGuests();
     const auto snapshot = at(guest), loadedGuest = guestAsLoaded(guest);
     const auto &name = snapshot.masterGuest.name, formerName = loadedGuest.masterGuest.name;
-    const auto &facts = stateOf(snapshot).facts;
+    const auto &facts = stateOf(snapshot).factLog;
     const bool isNameChanged = facts.currentIdentity().value("name") != name;
-    updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
+    logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
     if (at(guest).masterGuest != snapshot.masterGuest)
         Q_EMIT changed(guest);
     // The correction of a typo doesn't mean another guest.
@@ -29,7 +29,7 @@ void RoomGuests::handleNameEdited(int guest)
         MasterUtil::isIdentified(at(guest).masterGuest))
         removeScanNotice(); // the previous guest is restored
     if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
-        (!options.isMultiRoomBooker || !options.isMultiRoomBooker(formerName))) {
+        (!options.hasBookedSeveralRooms || !options.hasBookedSeveralRooms(formerName))) {
         isReplacementNoticeValid = [=, this] {
             const int guest = indexOf(snapshot);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
@@ -38,12 +38,12 @@ void RoomGuests::handleNameEdited(int guest)
             const int guest = indexOf(snapshot);
             if (!isReplacementNoticeValid())
                 return;
-            updateFacts(guest, [&](GuestFactLog &facts) { facts.setUserDecision(decision); });
+            logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setMatchDecidedByUser(decision); });
             Q_EMIT changed(guest);
             stay.notifyEdited();
         };
-        showRenameNotice(name, formerName, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
-                         {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
+        showGuestRenameNotice(name, formerName, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
+                              {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
     }
     fetchLatinName(guest);
 }
@@ -57,14 +57,14 @@ void RoomGuests::fetchLatinName(int guest)
         if (guest < 0 || at(guest).masterGuest.name != name ||
             at(guest).masterGuest.name2 != snapshot.masterGuest.name2)
             return;
-        updateFacts(guest, [&](GuestFactLog &facts) { facts.setLatinName(name, latin); });
+        logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setLatinName(name, latin); });
         Q_EMIT changed(guest);
         stay.notifyEdited();
     };
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return applyLatinName({});
-    NameSplitUtil::splitName(name, {this, [applyLatinName, open = identityCheck->holdSave()](
+    NameSplitUtil::splitName(name, {this, [applyLatinName, open = identityCheck->createSaveDelayToken()](
                                               const TextInputEvent &name) { applyLatinName(name.latinName()); }});
 }
 
@@ -78,12 +78,14 @@ bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
 void RoomGuests::clearDefaultCountry(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
+    const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
     const bool isDefault = knownIdentity.sourceOf("nation") == FactSource::FormDefault && person.nation == u"CN" &&
                            knownIdentity.value("nation") == person.nation;
     if (!isDefault || !hasNonNationalDocument(person))
         return;
-    updateFacts(guest, [](GuestFactLog &facts) { facts.addFacts({FactSource::FormDefault, {{"nation", ""}}}); });
+    logFactsAndUpdateGuest(guest, [](GuestFactLog &facts) {
+        facts.addFacts({FactSource::FormDefault, {{"nation", ""}}});
+    });
     Q_EMIT changed(guest);
 }
 
@@ -93,12 +95,12 @@ void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
     if (guest >= count()) {
         removeUnsavedPreferences();
         if (options.isOneLinePerGuest)
-            fillHiddenFields();
+            copyHiddenFieldsFromMainGuest();
         return allowed();
     }
     clearDefaultCountry(guest);
     const auto snapshot = at(guest);
-    const auto knownIdentity = stateOf(snapshot).facts.currentIdentity();
+    const auto knownIdentity = stateOf(snapshot).factLog.currentIdentity();
     const auto name = snapshot.masterGuest.name, formerName = knownIdentity.formerName();
     if (!knownIdentity.needsUserDecision())
         return confirmIdentities(guest + 1, allowed);
@@ -107,8 +109,8 @@ void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
         if (pressed == TheAlert::CANCEL || guest < 0)
             return;
         const bool isOtherPerson = pressed == TheAlert::YES;
-        updateFacts(guest, [&](GuestFactLog &facts) {
-            facts.setUserDecision(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
+        logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
+            facts.setMatchDecidedByUser(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
         });
         stateOf(snapshot).isConfirmedNewPerson |=
             isOtherPerson && (options.isOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
@@ -119,7 +121,7 @@ void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
     bool isInOtherLine = false; // the previous guest is now in another line
     for (int i = 0; i < count(); ++i)
         isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, formerName);
-    if (isInOtherLine || (options.isMultiRoomBooker && options.isMultiRoomBooker(formerName) &&
+    if (isInOtherLine || (options.hasBookedSeveralRooms && options.hasBookedSeveralRooms(formerName) &&
                           !MasterUtil::differsByOneTypo(name, formerName)))
         return answer(TheAlert::YES);
     TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, formerName),

@@ -30,7 +30,8 @@ void RoomGuests::fetchPreferences(int guest)
 void RoomGuests::applyPreferences(const QString &idNo)
 {
     FMasterDto profileGuest;
-    MasterUtil::applySourceFacts(profileGuest, profileGuest, GuestSource::Profile, profilesByIdNo.value(idNo), false);
+    MasterUtil::applySourceFacts(profileGuest, profileGuest, GuestDataSource::Profile, profilesByIdNo.value(idNo),
+                                 false);
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
     options.writeInputToGuests();

@@ -26,7 +26,7 @@ QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
     return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
-void fetchRoomsToArrange(const QVariantList &lines, const std::function<void(const StayLists::RoomsToAssign &)> &show)
+void fetchRoomsToAssign(const QVariantList &lines, const std::function<void(const StayLists::RoomsToAssign &)> &show)
 {
     QStringList blocks;
     for (const auto &line : lines)
@@ -39,16 +39,16 @@ void fetchRoomsToArrange(const QVariantList &lines, const std::function<void(con
 
 } // namespace
 
-QWidget *makeFreeRoomEditor(QWidget *parent, const QVariant &room)
+QWidget *createFreeRoomNumberEditor(QWidget *parent, const QVariant &room)
 {
     const auto fetchFreeRooms = [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestCallback &answer) {
         FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
     };
     // Enter must not replace an incomplete number by the first room that begins with it.
     auto rooms = SuggestRmno;
-    rooms.exists = [](const QString &, const Callback<bool> &answer) { answer(true); };
+    rooms.checkCodeExists = [](const QString &, const Callback<bool> &answer) { answer(true); };
     auto *rmno = new SuggestDataInput(rooms, fetchFreeRooms, parent);
-    rmno->waitsForRecord = true; // the selected room also determines the room type of the row
+    rmno->holdsFocusUntilLoaded = true; // the selected room also determines the room type of the row
     return rmno;
 }
 
@@ -56,7 +56,7 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
 {
     auto reservations = lines;
     reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRooms(line); });
-    fetchRoomsToArrange(reservations, [reservations, proceed](const StayLists::RoomsToAssign &result) {
+    fetchRoomsToAssign(reservations, [reservations, proceed](const StayLists::RoomsToAssign &result) {
         if (!result.rooms.isEmpty())
             (new ArrangeRooms(reservations, result.rooms))->AbstractWnd::open(proceed);
         if (result.hasUnsupportedRow || result.rooms.isEmpty())
@@ -72,7 +72,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                           .title = "room_no",
                           .width = 150,
                           .icon = [](const QVariant &) { return icon("down"); },
-                          .editor = makeFreeRoomEditor},
+                          .editor = createFreeRoomNumberEditor},
                          {.field = "name",
                           .title = "name",
                           .width = 150,
@@ -95,7 +95,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
 
 void ArrangeRooms::saveRoomNumbers()
 {
-    auto rooms = toServerFormat(roomGrid->rows<ResrvListDto>());
+    auto rooms = removeTemporaryRoomIds(roomGrid->rows<ResrvListDto>());
     // Rooms without a number can be assigned later.
     rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
@@ -104,7 +104,7 @@ void ArrangeRooms::saveRoomNumbers()
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
 void ArrangeRooms::assignAutomatically()
 {
-    auto enteredRooms = toServerFormat(roomGrid->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
+    auto enteredRooms = removeTemporaryRoomIds(roomGrid->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
     enteredRooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
@@ -119,7 +119,7 @@ void ArrangeRooms::assignAutomatically()
 
 void ArrangeRooms::reportUnassignedRooms()
 {
-    fetchRoomsToArrange(reservationRows, [](const StayLists::RoomsToAssign &result) {
+    fetchRoomsToAssign(reservationRows, [](const StayLists::RoomsToAssign &result) {
         if (const auto [total, arranged] = countRooms(result.rooms); arranged < total)
             TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
     });

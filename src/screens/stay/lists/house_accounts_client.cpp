@@ -21,7 +21,7 @@ namespace {
 const LocalDBUtil::PaymentFilter allPaymentsFilter{
     .includesTerminalPayments = true, .includesMemberPayments = true, .includesReceivables = true, .scope = "F"};
 
-FMasterDto newAccount()
+FMasterDto createHouseAccountRecord()
 {
     auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
     auto &base = account.masterBase;
@@ -50,7 +50,7 @@ HMasterClient::HMasterClient()
     insertAtTop(tabs);
     connect(form, &ActionList::statesUpdated, tabs, [this] { tabs->setEnabled(!form->isEditing()); });
     connect(tabs, &ButtonBar::changed, list, &ListView::updateVisibleRows);
-    connect(list->grid, &Grid::picked, form, [this] { form->run("account"); });
+    connect(list->grid, &Grid::rowPicked, form, [this] { form->run("account"); });
 }
 
 HMasterClient::Form::Table HMasterClient::accountListTable()
@@ -85,7 +85,7 @@ HMasterClient::Form::Table HMasterClient::accountListTable()
                     FieldRules{.check = required("sourse_not_null"), .unknownCodeError = "sourse_code_input_illeg"}},
                    {"masterBase.isPermanent", "house_accounts_permanent", new CheckBoxX},
                    {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-        .newRecord = newAccount,
+        .newRecord = createHouseAccountRecord,
         .addPermission = "master!!h!a",
         .editPermission = "master!!h!m",
         .canEdit = isOpen,
@@ -98,21 +98,21 @@ HMasterClient::Form::Table HMasterClient::accountListTable()
                              openStay(account.masterBase.id,
                                       showsArchivedAccounts() ? StayScreenChoice::History : StayScreenChoice::CheckIn);
                          }},
-                    quitAction<FMasterDto>()},
-        .store = {.find =
-                      [this](const FMasterDto &record, const auto &current) {
-                          StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
-                                         showFault(contextWhileOpen()));
-                      },
-                  .add = [this](const FMasterDto &input, const Saved &saved) { save(input, {}, saved); },
-                  .change = [this](const FMasterDto &input, const FMasterDto &current,
-                                   const Saved &saved) { save(input, current, saved); },
-                  .key = "masterBase.id",
-                  .deletedError = "this_exp_acc_not_exist_or_delete"},
+                    createReturnHomeAction<FMasterDto>()},
+        .recordStore = {.find =
+                            [this](const FMasterDto &record, const auto &current) {
+                                StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
+                                               showFault(contextWhileOpen()));
+                            },
+                        .add = [this](const FMasterDto &input, const SavedCallback &saved) { save(input, {}, saved); },
+                        .change = [this](const FMasterDto &input, const FMasterDto &current,
+                                         const SavedCallback &saved) { save(input, current, saved); },
+                        .key = "masterBase.id",
+                        .deletedError = "this_exp_acc_not_exist_or_delete"},
         .operationInfoPart = "masterBase"};
 }
 
-void HMasterClient::save(const FMasterDto &account, const FMasterDto &before, const Saved &saved)
+void HMasterClient::save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved)
 {
     StayDesk::saveStay(account, before, saved, saved);
 }

@@ -14,9 +14,9 @@ public:
     HMasterClient();
 
 private:
-    using Saved = RecordStore<FMasterDto>::SaveCallback;
+    using SavedCallback = RecordStore<FMasterDto>::SaveCallback;
     Form::Table accountListTable();
-    void save(const FMasterDto &account, const FMasterDto &before, const Saved &saved);
+    void save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved);
     bool showsArchivedAccounts() const;
 
     ButtonBar *const tabs;

@@ -42,7 +42,7 @@ struct SelectedStays
 
 QString stayIdText(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
 
-QStringList namesOf(const QVariantList &rows)
+QStringList roomAndGuestNames(const QVariantList &rows)
 {
     QStringList names;
     for (const auto &row : rows)
@@ -73,21 +73,21 @@ int assignedRoomCount(const QVariant &row)
     return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
 }
 
-constexpr auto dayAndTime = "MM-DD JJ:NN", fullTimeFormat = "YYYY-MM-DD JJ:NN";
+constexpr auto dayAndTimeFormat = "MM-DD JJ:NN", fullTimeFormat = "YYYY-MM-DD JJ:NN";
 
 // Returns the arrival and, for a reservation, the time until which the room is held, for example "12-24 14:00/18:00".
-QString arrivalAndHoldText(const QVariant &row)
+QString arrivalAndHoldTimeText(const QVariant &row)
 {
     const auto day = DateUtils::toDate(value(row, "arr"));
     if (!DateUtils::canOmitYear(day))
         return DateUtils::format(day, fullTimeFormat);
-    const auto arrivalText = DateUtils::format(day, dayAndTime);
+    const auto arrivalText = DateUtils::format(day, dayAndTimeFormat);
     const auto heldUntil =
         value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
     return heldUntil.isEmpty() ? arrivalText : arrivalText + u'/' + heldUntil;
 }
 
-constexpr auto balanceField = "a.charge-a.pay"; // the expression by which the server sorts
+constexpr auto balanceSqlExpression = "a.charge-a.pay"; // the expression by which the server sorts
 
 // Returns the columns by the first part of their title's text key. The second part depends on the list.
 const QHash<QByteArray, GridColumn> &columnsByTitleKey()
@@ -109,13 +109,13 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKey()
         {"res_person", {"rsvMan", {}, 58}},
         {"contact_way_cmp", {.field = "mobile", .width = 118, .text = contactText}},
         {"balance_gridColumn",
-         {.field = balanceField,
+         {.field = balanceSqlExpression,
           .width = 80,
           .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
-        {"arr_time_gridColumn", {.field = "arr", .width = 136, .text = arrivalAndHoldText}},
-        {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
-        {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTime}},
-        {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
+        {"arr_time_gridColumn", {.field = "arr", .width = 136, .text = arrivalAndHoldTimeText}},
+        {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTimeFormat}},
+        {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTimeFormat}},
+        {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTimeFormat}},
         {"sex_gridColumn", {.field = "sex", .width = 66, .text = sexText}},
         {"join_house", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
         {"link", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
@@ -139,10 +139,10 @@ const struct
 {
     const char *caption;
     const char *columns;
-    const char *titleSuffix;     // second part of the column titles' text keys
+    const char *titleKeySuffix;  // second part of the column titles' text keys
     const char *rowCountTextKey; // text key of the row count; null if the summaries contain it
     bool isPaged = false;
-} tables[listCount] = {
+} stayListDefinitions[listCount] = {
     {"now_arrive", expectedStayColumns, "now_arrive", "reservations_counted"},
     {"tom_arrive", expectedStayColumns, "tom_arrive", "reservations_counted"},
     {"today_leave",
@@ -169,12 +169,12 @@ const struct
      "history_note", "stays_counted", true},
 };
 
-QList<GridColumn> createColumns(List list)
+QList<GridColumn> createStayListColumns(List list)
 {
     QList<GridColumn> columnsOfList;
-    for (const auto &name : QByteArray(tables[list].columns).split(' ')) {
+    for (const auto &name : QByteArray(stayListDefinitions[list].columns).split(' ')) {
         auto column = columnsByTitleKey()[name];
-        column.title = QString::fromLatin1(name + "_vy_" + tables[list].titleSuffix);
+        column.title = QString::fromLatin1(name + "_vy_" + stayListDefinitions[list].titleKeySuffix);
         // Groups are a tree, whose texts are already formatted.
         if (list == Groups && name == "balance_gridColumn")
             column = {"balance", column.title, column.width};
@@ -190,12 +190,12 @@ QList<GridColumn> createColumns(List list)
     return columnsOfList;
 }
 
-ListSummary makeSummary(const char *captions, int index, std::function<QVariant(const QVariantList &)> compute)
+ListSummary createListSummary(const char *captions, int index, std::function<QVariant(const QVariantList &)> compute)
 {
     return {Language::listItems(captions).value(index).toString(), std::move(compute)};
 }
 
-QList<ListSummary> createSummaries(List list)
+QList<ListSummary> createStayListSummaries(List list)
 {
     const ListSummary balanceSummary{"balance", [list](const QVariantList &rows) {
                                          return QVariant::fromValue(StayLists::totalBalance(list, rows));
@@ -211,10 +211,10 @@ QList<ListSummary> createSummaries(List list)
     };
     if (list == InHouse) {
         constexpr auto captions = "housenum_personnum_leavemoney_totalhousefee_arr";
-        return {makeSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
-                makeSummary(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
-                makeSummary(captions, 2, balanceSummary.compute),
-                makeSummary(captions, 3, [=](const QVariantList &rows) {
+        return {createListSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                createListSummary(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
+                createListSummary(captions, 2, balanceSummary.compute),
+                createListSummary(captions, 3, [=](const QVariantList &rows) {
                     return QVariant::fromValue(Money(sum("realRate")(rows)));
                 })};
     }
@@ -233,13 +233,14 @@ QList<ListSummary> createSummaries(List list)
                 return int(count);
             };
         };
-        return {makeSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
-                makeSummary(captions, 1,
-                            [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
-                makeSummary(captions, 2, rooms("")),
-                makeSummary(captions, 3, rooms("R")),
-                makeSummary(captions, 4, rooms("I")),
-                makeSummary(captions, 5, rooms("OS"))};
+        return {createListSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                createListSummary(
+                    captions, 1,
+                    [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
+                createListSummary(captions, 2, rooms("")),
+                createListSummary(captions, 3, rooms("R")),
+                createListSummary(captions, 4, rooms("I")),
+                createListSummary(captions, 5, rooms("OS"))};
     }
     if (list == History)
         return {};
@@ -288,13 +289,13 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                         otherStays = filterRows(selection.rows, std::not_fn(canCheckIn));
              // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about
              // that.
-             const auto earlyQuestion = FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrival(readyStays).date(),
-                                                                        FrontDesk::DeskDates::current());
-             const auto question =
-                 TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"), namesOf(readyStays));
-             return !otherStays.isEmpty()
-                        ? question + QStringLiteral("\n\n") +
-                              TheAlert::questionWithNames(Language::text("check_in_not_ready"), namesOf(otherStays))
+             const auto earlyQuestion = FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrivalTime(readyStays).date(),
+                                                                        FrontDesk::CalendarAndBusinessDate::current());
+             const auto question = TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"),
+                                                               roomAndGuestNames(readyStays));
+             return !otherStays.isEmpty() ? question + QStringLiteral("\n\n") +
+                                                TheAlert::questionWithNames(Language::text("check_in_not_ready"),
+                                                                            roomAndGuestNames(otherStays))
                     : earlyQuestion.isEmpty() ? question
                                               : QString();
          },
@@ -310,7 +311,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                      }
                  CheckIns::checkInReserved(selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>()
                                                                       : Num(),
-                                           stays, rooms, FrontDesk::latestArrival(readyStays),
+                                           stays, rooms, FrontDesk::latestArrivalTime(readyStays),
                                            {UserManager::sessionContext(),
                                             [done](const auto &answer) {
                                                 done();
@@ -376,9 +377,9 @@ DetailDataGridClient::DetailDataGridClient()
     setRefreshEnable(true);
     QList<Tabs::Tab> listTabs;
     for (int i = 0; i < listCount; ++i)
-        listTabs.append({tables[i].caption, [this, i] { return makeList(List(i)); }});
+        listTabs.append({stayListDefinitions[i].caption, [this, i] { return createStayListView(List(i)); }});
     tabs = new Tabs(listTabs);
-    actions = new Actions<SelectedStays>(
+    selectedStayActions = new Actions<SelectedStays>(
         this,
         stayListActions([this](const QVariant &row,
                                bool showsOnlyThisRoom) { openRow(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom); },
@@ -387,21 +388,23 @@ DetailDataGridClient::DetailDataGridClient()
             return SelectedStays{List(tabs->currentIndex()),
                                  currentList() ? currentList()->selected() : QVariantList()};
         });
-    connect(tabs->buttons, &ButtonBar::changed, this,
-            [](int list) { FrontDesk::homeScreenList = homeListFor(List(list)).value_or(FrontDesk::homeScreenList); });
+    connect(tabs->buttons, &ButtonBar::changed, this, [](int list) {
+        FrontDesk::homeScreenList = homeScreenListFor(List(list)).value_or(FrontDesk::homeScreenList);
+    });
     connect(tabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
             if (auto *other = i == list ? nullptr : tabs->page<ListView>(i))
                 other->clearSearch();
-        actions->refresh();
+        selectedStayActions->refresh();
         updateYesterdayArrivalsButton();
     });
     connect(lastDayTips, &YesterdayArrivalsButton::toggled, this, [this] { currentList()->updateVisibleRows(); });
-    Column{tabs->buttons, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(this);
+    Column{tabs->buttons, new ActionBar(selectedStayActions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(
+        this);
     setFocusProxy(tabs);
 }
 
-ListView *DetailDataGridClient::makeList(List list)
+ListView *DetailDataGridClient::createStayListView(List list)
 {
     QList<SearchField> searchFields{{"guest_name", new QLineEdit, "gname"},
                                     {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
@@ -414,8 +417,8 @@ ListView *DetailDataGridClient::makeList(List list)
             searchFields << SearchField{caption, statusFilter};
         }
         arrangeRows = [statusFilters](const QVariantList &rows) {
-            return MivoUtil::filterByStatus(MivoUtil::setDetailGrid(rows), statusFilters[0]->currentText(),
-                                            statusFilters[1]->currentText());
+            return MivoUtil::filterReservationsByStatus(MivoUtil::setDetailGrid(rows), statusFilters[0]->currentText(),
+                                                        statusFilters[1]->currentText());
         };
     } else {
         searchFields << SearchField{"room_no", new QLineEdit, "rmno"}
@@ -423,9 +426,10 @@ ListView *DetailDataGridClient::makeList(List list)
     }
     if (list == ArrivesToday)
         arrangeRows = [this](const QVariantList &rows) {
-            return sortByStatus(lastDayTips->includesYesterday()
-                                    ? rows
-                                    : FrontDesk::withoutPreviousDay(rows, FrontDesk::DeskDates::current()));
+            return sortByStatus(
+                lastDayTips->includesYesterday()
+                    ? rows
+                    : FrontDesk::withoutYesterdaysArrivals(rows, FrontDesk::CalendarAndBusinessDate::current()));
         };
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     const auto createDateField = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };
@@ -441,32 +445,33 @@ ListView *DetailDataGridClient::makeList(List list)
                     {}, buildQuery(list, query.fields, DateUtils::bizDate.value().date()), query.page, query.pageSize,
                     serverListNumber(list), orderCondition, show);
             },
-        .columns = createColumns(list),
+        .columns = createStayListColumns(list),
         .identity = "accnt",
         .search = searchFields,
         .requiresCondition = list == History,
         .loadsWhenOpened = true,
-        .pageSize = tables[list].isPaged ? pageSize : 0,
+        .pageSize = stayListDefinitions[list].isPaged ? pageSize : 0,
         .allowsMultiSelection = true,
-        .sortedByServer = tables[list].isPaged,
-        .exportOrder = list == AllCheckIns ? QByteArray(balanceField) : QByteArray(),
+        .sortedByServer = stayListDefinitions[list].isPaged,
+        .exportSortField = list == AllCheckIns ? QByteArray(balanceSqlExpression) : QByteArray(),
         .arrangeRows = arrangeRows,
-        .countText = tables[list].rowCountTextKey,
-        .summaries = createSummaries(list),
+        .rowCountText = stayListDefinitions[list].rowCountTextKey,
+        .summaries = createStayListSummaries(list),
     });
-    view->grid->setTree(list == Groups);
+    view->grid->setTreeMode(list == Groups);
     // A reservation is replaced by the record of its room once the room has a number.
-    view->grid->isReplacementOf = [list](const QVariant &row, const QVariant &previousRow) {
+    view->grid->replacesSelectedRow = [list](const QVariant &row, const QVariant &previousRow) {
         return list != Groups && value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
     };
     if (list == ArrivesToday || list == Reservations)
         view->grid->setRowColour([](const QVariant &row, const QColor &normalColour) {
-            return FrontDesk::isArrivalOverdue(row, FrontDesk::DeskDates::current()) ? Theme::colour(Theme::Overdue)
-                                                                                     : normalColour;
+            return FrontDesk::isArrivalOverdue(row, FrontDesk::CalendarAndBusinessDate::current())
+                       ? Theme::colour(Theme::Overdue)
+                       : normalColour;
         });
-    actions->bindToSelection(view);
-    connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { openRow(row); });
+    selectedStayActions->bindToSelection(view);
+    connect(view->grid, &Grid::rowPicked, this, [this](const QVariant &row) { openRow(row); });
     if (list == ArrivesToday)
         connect(view, &ListView::rowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
     return view;
@@ -476,8 +481,8 @@ ListView *DetailDataGridClient::currentList() const { return tabs->page<ListView
 
 void DetailDataGridClient::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateFromArrivals(currentList() && tabs->currentIndex() == ArrivesToday ? currentList()->fetchedRows()
-                                                                                          : QVariantList());
+    lastDayTips->updateVisibilityFromArrivals(
+        currentList() && tabs->currentIndex() == ArrivesToday ? currentList()->fetchedRows() : QVariantList());
 }
 
 void DetailDataGridClient::dealWithData(const QVariant &data)

@@ -22,12 +22,12 @@ public:
     void handleNewBusinessDay() override { refresh(); }
 
 private:
-    ListView *makeList(StayLists::List list);
+    ListView *createStayListView(StayLists::List list);
     ListView *currentList() const;
     void updateYesterdayArrivalsButton();
     void openRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
 
     Tabs *tabs;
-    ActionList *actions;
+    ActionList *selectedStayActions;
     YesterdayArrivalsButton *lastDayTips;
 };

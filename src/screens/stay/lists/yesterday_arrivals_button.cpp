@@ -12,18 +12,19 @@ YesterdayArrivalsButton::YesterdayArrivalsButton(QWidget *parent)
     setStyleClass(this, "link");
     hide();
     const auto updateText = [this] {
-        setText(LanguageUtil::getMessage(Language::text(isIncluded ? "home_last_day_shown" : "home_last_day_hidden"),
-                                         DateUtils::formatDate(DateUtils::bizDate.value())));
+        setText(LanguageUtil::getMessage(
+            Language::text(isYesterdayIncluded ? "home_last_day_shown" : "home_last_day_hidden"),
+            DateUtils::formatDate(DateUtils::bizDate.value())));
     };
-    followLanguage(this, updateText);
+    callOnLanguageChange(this, updateText);
     connect(this, &QPushButton::clicked, this, [this, updateText] {
-        isIncluded = !isIncluded;
+        isYesterdayIncluded = !isYesterdayIncluded;
         updateText();
         Q_EMIT toggled();
     });
 }
 
-void YesterdayArrivalsButton::updateFromArrivals(const QVariantList &arrivals)
+void YesterdayArrivalsButton::updateVisibilityFromArrivals(const QVariantList &arrivals)
 {
-    setVisible(FrontDesk::previousDayRoomCount(arrivals, FrontDesk::DeskDates::current()) > 0);
+    setVisible(FrontDesk::countRoomsExpectedYesterday(arrivals, FrontDesk::CalendarAndBusinessDate::current()) > 0);
 }

@@ -11,14 +11,14 @@ class YesterdayArrivalsButton : public QPushButton
 
 public:
     explicit YesterdayArrivalsButton(QWidget *parent = nullptr);
-    bool includesYesterday() const { return isIncluded; }
+    bool includesYesterday() const { return isYesterdayIncluded; }
     // Shows the button if `arrivals`, the complete list of today's arrivals, contains guests who were expected
     // yesterday.
-    void updateFromArrivals(const QVariantList &arrivals);
+    void updateVisibilityFromArrivals(const QVariantList &arrivals);
 
 Q_SIGNALS:
     void toggled();
 
 private:
-    bool isIncluded = true;
+    bool isYesterdayIncluded = true;
 };

@@ -15,7 +15,7 @@
 namespace {
 
 // Creates a line for a text that ShownStay::fetchNotes() has stored in the stay.
-SummaryLine valueMapLine(const char *caption, const char *field)
+SummaryLine createNoteLine(const char *caption, const char *field)
 {
     return {caption, [field](const FMasterDto &stay) {
                 const auto text = stay.valueMap.value(field).toString().trimmed();
@@ -40,88 +40,88 @@ QList<SummaryLine> secrecyVipAndRemarkLines()
 }
 
 // A summary that also lists the linked rooms. A click on a room opens its stay.
-class ActionsSummary : public StayFieldSummary
+class ActionsStepSummary : public StayFieldSummary
 {
 public:
-    explicit ActionsSummary(ShownStay &stay)
+    explicit ActionsStepSummary(ShownStay &stay)
         : StayFieldSummary(stay, secrecyVipAndRemarkLines() + noticeSummaryLines())
         , reservationButton(new QPushButton)
-        , linkButton(new QPushButton)
-        , rooms(new QVBoxLayout)
+        , linkRoomsButton(new QPushButton)
+        , linkedRoomsLayout(new QVBoxLayout)
     {
-        for (auto *button : {reservationButton, linkButton}) {
+        for (auto *button : {reservationButton, linkRoomsButton}) {
             setStyleClass(button, "link");
             button->setFocusPolicy(Qt::NoFocus);
         }
-        linkButton->setDisabled(stay.isReadOnlyOverview);
-        connect(linkButton, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
+        linkRoomsButton->setDisabled(stay.isReadOnlyOverview);
+        connect(linkRoomsButton, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
         connect(reservationButton, &QPushButton::clicked, this, [this] {
             if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
                 open(id);
             else
                 TheAlert::show(Language::text("no_have_res"));
         });
-        rooms->setSpacing(0);
+        linkedRoomsLayout->setSpacing(0);
         auto *table = static_cast<QGridLayout *>(content()->layout());
         table->addWidget(reservationButton, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
         const int row = table->rowCount();
-        table->addWidget(linkButton, row, 0, 1, 2, Qt::AlignLeft);
-        table->addLayout(rooms, row + 1, 0, 1, 2);
-        connect(&stay, &ShownStay::replaced, this, &ActionsSummary::showRooms);
-        followLanguage(this, [this] { showRooms(); });
+        table->addWidget(linkRoomsButton, row, 0, 1, 2, Qt::AlignLeft);
+        table->addLayout(linkedRoomsLayout, row + 1, 0, 1, 2);
+        connect(&stay, &ShownStay::replaced, this, &ActionsStepSummary::showReservationAndLinkedRooms);
+        callOnLanguageChange(this, [this] { showReservationAndLinkedRooms(); });
     }
 
 private:
-    void showRooms()
+    void showReservationAndLinkedRooms()
     {
         const auto &base = stay->masterBase;
         const auto number = !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
         reservationButton->setText(Language::text("res_no_colon") + u' ' + number);
         reservationButton->setHidden(number.isEmpty());
-        while (auto *item = rooms->takeAt(0)) {
+        while (auto *item = linkedRoomsLayout->takeAt(0)) {
             item->widget()->deleteLater();
             delete item;
         }
         const auto linked = StayDesk::linkedRooms(*stay);
         const bool canLinkRooms =
             base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isReadOnlyOverview;
-        linkButton->setHidden(linked.isEmpty() && !canLinkRooms);
+        linkRoomsButton->setHidden(linked.isEmpty() && !canLinkRooms);
         const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
         const auto title = Language::text("join_house") + (base.rsvNo.isEmpty() ? u' ' : u'*');
-        linkButton->setText(linked.isEmpty() ? title
-                                             : QStringLiteral("%1 %2/%3%4")
-                                                   .arg(Language::text("on_live"))
-                                                   .arg(inHouse)
-                                                   .arg(title)
-                                                   .arg(linked.size()));
+        linkRoomsButton->setText(linked.isEmpty() ? title
+                                                  : QStringLiteral("%1 %2/%3%4")
+                                                        .arg(Language::text("on_live"))
+                                                        .arg(inHouse)
+                                                        .arg(title)
+                                                        .arg(linked.size()));
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
             setStyleClass(button, "link");
             button->setEnabled(room.id != stay->masterBase.masterId);
             connect(button, &QPushButton::clicked, this, [this, id = room.id] { open(id); });
-            rooms->addWidget(button, 0, Qt::AlignLeft);
+            linkedRoomsLayout->addWidget(button, 0, Qt::AlignLeft);
         }
     }
 
     // Opens a linked stay. Edits of the current one are kept in the tray.
     void open(Num id) { openStay(id, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic); }
 
-    QPushButton *reservationButton, *linkButton;
-    QVBoxLayout *rooms;
+    QPushButton *reservationButton, *linkRoomsButton;
+    QVBoxLayout *linkedRoomsLayout;
 };
 
 } // namespace
 
-StaySummary *createActionsSummary(ShownStay &stay) { return new ActionsSummary(stay); }
+StaySummary *createActionsStepSummary(ShownStay &stay) { return new ActionsStepSummary(stay); }
 
 QList<SummaryLine> noticeSummaryLines()
 {
-    return {valueMapLine("leave_message_colon", "message"),
-            valueMapLine("wakeup_colon", "wakeup"),
-            valueMapLine("rent_colon", "rent"),
-            valueMapLine("cyc_recieve_cost_colon", "fixedCharge"),
+    return {createNoteLine("leave_message_colon", "message"),
+            createNoteLine("wakeup_colon", "wakeup"),
+            createNoteLine("rent_colon", "rent"),
+            createNoteLine("cyc_recieve_cost_colon", "fixedCharge"),
             {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
             {"e_coupons_colon",
              [](const FMasterDto &stay) { return StayMark::couponCountText(stay.masterBase.extraFlag); }}};

@@ -35,7 +35,7 @@ QList<SummaryLine> rateLines()
     const QList<SummaryLine> sales{
         {"salespro_code_colon",
          [](const FMasterDto &stay) {
-             return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).partner == RateKind::Promotion
+             return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).requiredPartner == RateKind::Promotion
                         ? stay.discountNo
                         : QString();
          }},
@@ -45,7 +45,7 @@ QList<SummaryLine> rateLines()
         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
         {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
     };
-    return price + partnerSummaryLines() + sales;
+    return price + ratePartnerSummaryLines() + sales;
 }
 
 QList<SummaryLine> guestSummaryLines()
@@ -67,7 +67,7 @@ QList<SummaryLine> guestSummaryLines()
 
 // Returns the linked rooms with their status, for example "*3   1201 R   1202 I   1203 I". The star marks a
 // reservation. Rooms without a number are left out.
-QString linkedRoomNumbers(const FMasterDto &stay)
+QString linkedRoomsText(const FMasterDto &stay)
 {
     QStringList rooms;
     bool hasOthers = false;
@@ -85,7 +85,7 @@ QString linkedRoomNumbers(const FMasterDto &stay)
 
 QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 {
-    return QList<SummaryLine>{{"join_house", linkedRoomNumbers}} + noticeSummaryLines() +
+    return QList<SummaryLine>{{"join_house", linkedRoomsText}} + noticeSummaryLines() +
            QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
@@ -93,13 +93,13 @@ QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 
 struct MasterDetailClient::Guest
 {
-    ShownStay person;
-    StayFieldSummary lines{person, guestSummaryLines()};
+    ShownStay shownStay;
+    StayFieldSummary summary{shownStay, guestSummaryLines()};
 };
 
 MasterDetailClient::MasterDetailClient()
     : title(new QLabel)
-    , guestRow(new QGridLayout)
+    , guestsLayout(new QGridLayout)
     , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
 {
     setStyleClass(title, "title");
@@ -111,7 +111,7 @@ MasterDetailClient::MasterDetailClient()
     auto *folioPanel = new OCPanel;
     folioPanel->setTitle("account");
     setStyleClass(folioPanel, "card");
-    auto *amountTable = summaryTable(folioPanel->content());
+    auto *amountTable = createSummaryTable(folioPanel->content());
     amountTable->setColumnStretch(1, 0);
     amountTable->setColumnStretch(3, 1); // keeps the figures next to their captions
     const auto createCaption = [](const char *text) {
@@ -120,22 +120,22 @@ MasterDetailClient::MasterDetailClient()
         setStyleClass(label, "muted");
         return label;
     };
-    amountTable->addWidget(linkedCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
+    amountTable->addWidget(linkedRoomsCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
     constexpr const char *amountCaptions[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
                                               "balance_with_credit_auth"};
     for (int row = 0; row < 5; ++row) {
         amountTable->addWidget(createCaption(amountCaptions[row]), row + 1, 0);
         for (int column : {0, 1})
-            amountTable->addWidget(folioAmounts[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
+            amountTable->addWidget(folioAmountLabels[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
     }
 
     auto *guestArea = new QWidget;
-    guestRow->setContentsMargins(0, 0, 0, 0);
+    guestsLayout->setContentsMargins(0, 0, 0, 0);
     for (int column = 0; column < cardsPerRow; ++column) {
-        guestRow->setColumnStretch(column, 1);
-        guestRow->addWidget(new QWidget, 0, column); // keeps the column's width if it has no guest
+        guestsLayout->setColumnStretch(column, 1);
+        guestsLayout->addWidget(new QWidget, 0, column); // keeps the column's width if it has no guest
     }
-    guestArea->setLayout(guestRow);
+    guestArea->setLayout(guestsLayout);
     Column{title,
            Row{noMargin,
                {addSummary(createRoomSummary(stay), "cm_master_label"), 1},
@@ -151,7 +151,7 @@ MasterDetailClient::MasterDetailClient()
         // A new stay has no messages or remarks yet.
         summaries.last()->setVisible(!stay->isNew() && summaries.last()->hasText());
     });
-    followLanguage(this, [this] { showTitle(); });
+    callOnLanguageChange(this, [this] { showTitle(); });
 }
 
 void MasterDetailClient::dealWithData(const QVariant &data)
@@ -169,12 +169,12 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     for (auto &answer : latestTotalsRequests)
         answer.discardPending();
     const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showFolioSummary(0, stay->isNew() ? std::nullopt : detail.ownFolio);
-    showFolioSummary(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedFolio);
+    showFolioSummary(0, stay->isNew() ? std::nullopt : detail.ownTotals);
+    showFolioSummary(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
     if (stay->isNew())
         return;
     stay.fetchNotes();
-    if (!detail.ownFolio) // the calling screen hasn't loaded the totals
+    if (!detail.ownTotals) // the calling screen hasn't loaded the totals
         fetchFolioSummaries();
 }
 
@@ -187,29 +187,29 @@ void MasterDetailClient::showGuests()
     const auto count = size_t(stay->masterLiveList.size()) + 1;
     while (guests.size() < count) {
         guests.push_back(std::make_shared<Guest>());
-        auto &lines = guests.back()->lines;
+        auto &lines = guests.back()->summary;
         lines.setTitle("cms_guest_label");
         const int index = int(guests.size()) - 1;
-        guestRow->addWidget(&lines, index / cardsPerRow, index % cardsPerRow, Qt::AlignTop);
+        guestsLayout->addWidget(&lines, index / cardsPerRow, index % cardsPerRow, Qt::AlignTop);
     }
     for (size_t i = 0; i < guests.size(); ++i) {
-        guests[i]->lines.setVisible(i < count);
+        guests[i]->summary.setVisible(i < count);
         if (i >= count)
             continue;
-        guests[i]->person.replaceRecord(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
-        guests[i]->lines.setPageValues();
+        guests[i]->shownStay.replaceRecord(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
+        guests[i]->summary.setPageValues();
     }
 }
 
 void MasterDetailClient::showFolioSummary(int column, const std::optional<FolioSummary> &sum)
 {
     if (column == 1)
-        linkedCaption->setVisible(sum.has_value());
+        linkedRoomsCaption->setVisible(sum.has_value());
     const auto folioSummary = sum.value_or(FolioSummary());
     const Money amounts[] = {folioSummary.consumption, folioSummary.deposit, folioSummary.preAuth, folioSummary.balance,
                              folioSummary.balanceLessPreAuth()};
     for (int row = 0; row < 5; ++row)
-        folioAmounts[column][row]->setText(sum ? amounts[row].toString() : QString());
+        folioAmountLabels[column][row]->setText(sum ? amounts[row].toString() : QString());
 }
 
 void MasterDetailClient::fetchFolioSummaries()

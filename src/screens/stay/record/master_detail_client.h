@@ -13,7 +13,7 @@ class StayFieldSummary;
 struct StayWithFolioTotals
 {
     FMasterDto stay;
-    std::optional<FolioSummary> ownFolio, linkedFolio;
+    std::optional<FolioSummary> ownTotals, linkedRoomsTotals;
 };
 
 // Shows everything about a stay on a read-only page: rooms, guests, rate, folio totals and notes. The page is opened
@@ -39,8 +39,8 @@ private:
     ShownStay stay;
     QLabel *title;
     QList<StayFieldSummary *> summaries;
-    QLabel *folioAmounts[2][5], *linkedCaption;
-    QGridLayout *guestRow;
+    QLabel *folioAmountLabels[2][5], *linkedRoomsCaption;
+    QGridLayout *guestsLayout;
     std::vector<std::shared_ptr<Guest>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;
     StaleReplyFilter latestTotalsRequests[2];

@@ -6,10 +6,11 @@
 
 #include <QLabel>
 
-RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayRoom &after, Pricing &pricing)
+RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, const RoomTypeAndNumber &after,
+                                             Pricing &pricing)
     : ResultPanel("master_upgrade")
 {
-    const auto line = [](const StayRoom &room, QLabel *rate) {
+    const auto line = [](const RoomTypeAndNumber &room, QLabel *rate) {
         Row cells{noMargin};
         for (const auto &code : {room.rmno, room.rmtype})
             if (!code.isEmpty()) {
@@ -20,11 +21,11 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
         cells->addWidget(rate, 1);
         return cells;
     };
-    auto *freeButton = pushButton("master_upgrade_free", this, [this] { finish(true); });
-    auto *paidButton = pushButton("master_upgrade_paid", this, [this] { finish(false); });
+    auto *freeButton = pushButton("master_upgrade_free", this, [this] { closeWithResult(true); });
+    auto *paidButton = pushButton("master_upgrade_paid", this, [this] { closeWithResult(false); });
     for (auto *answer : {freeButton, paidButton})
         answer->setEnabled(false);
-    const auto oldRate = pricing.pricedFields().realRate;
+    const auto oldRate = pricing.priceRelevantFields().realRate;
     auto *newRate = new QLabel;
     Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), br, "log_after", line(after, newRate)},
            Row{stretch, freeButton, paidButton}}

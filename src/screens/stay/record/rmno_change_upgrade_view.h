@@ -4,7 +4,7 @@
 
 class Pricing;
 
-struct StayRoom
+struct RoomTypeAndNumber
 {
     QString rmtype, rmno;
 };
@@ -15,5 +15,5 @@ class RmnoChangeUpgradeView : public ResultPanel<bool>
 {
 public:
     // `pricing` must still contain the stay as it was before the move.
-    RmnoChangeUpgradeView(const StayRoom &before, const StayRoom &after, Pricing &pricing);
+    RmnoChangeUpgradeView(const RoomTypeAndNumber &before, const RoomTypeAndNumber &after, Pricing &pricing);
 };

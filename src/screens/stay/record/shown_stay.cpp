@@ -21,7 +21,7 @@ void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMas
 
 void ShownStay::fetchCompanyName()
 {
-    MivoUtil::companyName(*liveRecord, {this, latestCompanyName([this](const QString &name) {
+    MivoUtil::companyName(*liveRecord, {this, latestCompanyNameRequest([this](const QString &name) {
                                             if (!name.isEmpty() && name != liveRecord->companyDes)
                                                 applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
                                         })});
@@ -60,7 +60,7 @@ void ShownStay::reload(const Callback<FMasterDto> &then, Prefer preferred)
                     }});
 }
 
-void ShownStay::fetchLatest(const Callback<FMasterDto> &proceed)
+void ShownStay::fetchServerVersion(const Callback<FMasterDto> &proceed)
 {
     StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
                    {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &current) {
@@ -78,14 +78,14 @@ void ShownStay::fetchLatest(const Callback<FMasterDto> &proceed)
 
 void ShownStay::fetchNotes()
 {
-    latestNotes.discardPending();
+    latestNotesRequest.discardPending();
     const auto &base = liveRecord->masterBase;
     if (liveRecord->isNew())
         return;
     const IgnoreFailuresScope backgroundCallScope;
     FCommonFacadeService::listByFunction("p_list_master_others",
                                          {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
-                                         {this, latestNotes([this](const QVariantList &rows) {
+                                         {this, latestNotesRequest([this](const QVariantList &rows) {
                                               if (rows.isEmpty())
                                                   return;
                                               applyServerChange([&](FMasterDto &stay) {

@@ -20,7 +20,7 @@ public:
 
     FMasterDto &operator*() { return *liveRecord; }
     FMasterDto *operator->() { return liveRecord.get(); }
-    std::shared_ptr<const FMasterDto> sharedRecord() const { return liveRecord; }
+    std::shared_ptr<const FMasterDto> currentRecord() const { return liveRecord; }
     // Returns the record as received, to detect the user's changes.
     const FMasterDto &loadedRecord() const { return loadedVersion; }
 
@@ -42,26 +42,27 @@ public:
     // record, and keeps the user's unsaved edits.
     void merge(const FMasterDto &current, Prefer preferred = Prefer::Mine)
     {
-        Q_EMIT mergeRequested(current, preferred);
+        Q_EMIT serverMergeRequested(current, preferred);
     }
     // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
     void reload(const Callback<FMasterDto> &then = {}, Prefer preferred = Prefer::Mine);
     // Calls `proceed` with the server's current version of the stay, for example to print it. The screen is only
     // updated if a colleague has changed the stay.
-    void fetchLatest(const Callback<FMasterDto> &proceed);
+    void fetchServerVersion(const Callback<FMasterDto> &proceed);
     // Saves the user's edits first. Doesn't run `proceed` if that fails.
     void saveThenRun(const Callback<> &proceed)
     {
-        isChanged() || (isDocumentPending && isDocumentPending()) ? Q_EMIT saveRequested(proceed) : proceed();
+        isChanged() || (isScannedDocumentPending && isScannedDocumentPending()) ? Q_EMIT saveRequested(proceed)
+                                                                                : proceed();
     }
     // Whether a scanned document may still add a guest, because it is being read or the user hasn't decided about
     // it yet.
-    std::function<bool()> isDocumentPending;
+    std::function<bool()> isScannedDocumentPending;
     // Fetches the notes for the summaries: messages, wake-up calls, rentals and fixed charges.
     void fetchNotes();
 
 Q_SIGNALS:
-    void mergeRequested(const FMasterDto &current, Prefer preferred);
+    void serverMergeRequested(const FMasterDto &current, Prefer preferred);
     void replaced();
     void changed();
     // A payment or charge was posted.
@@ -70,7 +71,7 @@ Q_SIGNALS:
     void depositTaken(Money amount, bool isHeld);
     void balanceUpdated(Money balance); // unset if the balance is unknown
     // Shows a message beside the title.
-    void statusTextRequested(const QString &text);
+    void statusMessageRequested(const QString &text);
     // The user wants to take a deposit, or to hold an amount on a card if `inAuth`.
     void depositRequested(bool inAuth);
 
@@ -83,19 +84,19 @@ Q_SIGNALS:
 
     // The main guest's member card was found or removed, which may change the rate. `isSelf` is true if the guest
     // is the holder of the card.
-    void memberAssigned(const VipGuestInfoDto &member, bool isSelf);
-    void memberRemoved();
+    void memberCardAssigned(const VipGuestInfoDto &member, bool isSelf);
+    void memberCardRemoved();
 
     void roomSelected();
     // The server has rejected the stay, possibly because the room was taken meanwhile.
-    void roomRejected();
+    void saveRejectedByServer();
     // The departure has already passed, and the user wants to correct it.
-    void departureRejected();
+    void departureCorrectionRequested();
 
 private:
     void fetchCompanyName();
 
     std::shared_ptr<FMasterDto> liveRecord = std::make_shared<FMasterDto>();
     FMasterDto loadedVersion;
-    StaleReplyFilter latestNotes, latestCompanyName;
+    StaleReplyFilter latestNotesRequest, latestCompanyNameRequest;
 };

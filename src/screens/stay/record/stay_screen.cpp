@@ -25,7 +25,7 @@
 namespace {
 
 // The number in the tray label of the next new record that has neither a room nor a name.
-int nextLabelNumber = 0;
+int nextNewRecordNumber = 0;
 
 const TrayData *findTrayItem(Num id)
 {
@@ -43,25 +43,25 @@ QString trayLabel(const FMasterDto &stay, const TrayData *trayItem)
         return stay.masterGuest.name;
     const auto labelPrefix = Language::text("add_label");
     return trayItem && trayItem->label.startsWith(labelPrefix) ? trayItem->label
-                                                               : labelPrefix + QString::number(nextLabelNumber++);
+                                                               : labelPrefix + QString::number(nextNewRecordNumber++);
 }
 
 } // namespace
 
-Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
+Num StayScreen::trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
 
 StayScreen::StayScreen(const ScreenType &kind)
     : steps(new StepContainer(this))
-    , saveBtn(pushButton("save", this, [this] { submitAndSave(); }))
+    , saveBtn(pushButton("save", this, [this] { saveRecordAndForms(); }))
     , closeBtn(pushButton("close_label", this, [this] { closeScreen(); }))
     , screenType(kind)
     , title(new QLabel)
-    , notice(new QLabel)
+    , statusLabel(new QLabel)
 {
     setStyleClass(title, "title");
-    setStyleClass(notice, "good");
-    notice->setFont(Theme::font(Theme::Title, true));
-    notice->setIndent(Theme::size(24));
+    setStyleClass(statusLabel, "good");
+    statusLabel->setFont(Theme::font(Theme::Title, true));
+    statusLabel->setIndent(Theme::size(24));
     setRefreshEnable(true);
     saveBtn->setDefault(true);
     showShortcutInToolTip(saveBtn, Qt::ALT | Qt::Key_S);
@@ -105,15 +105,15 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
     summaryArea->setFixedWidth(Theme::size(270));
     if (summaryColumn->count() == 1) // there are no summaries
         summaryArea->hide();
-    Column{Row{title, notice, stretch}, {Row{{steps, 1}, summaryArea}, 1}, buttonBar}.attachTo(this);
+    Column{Row{title, statusLabel, stretch}, {Row{{steps, 1}, summaryArea}, 1}, buttonBar}.attachTo(this);
 
-    connect(&stay, &ShownStay::statusTextRequested, this, &StayScreen::showStatus);
+    connect(&stay, &ShownStay::statusMessageRequested, this, &StayScreen::showStatusMessage);
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
         latestBalance = balance;
         showTitle();
     });
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::mergeRequested, this, [this](FMasterDto current, Prefer preferred) {
+    connect(&stay, &ShownStay::serverMergeRequested, this, [this](FMasterDto current, Prefer preferred) {
         getStepValues();
         current.selectedStepName = steps->selectedStepName();
         if (stay.isChanged()) // replies to a running save recognise the edited record by this number
@@ -121,10 +121,10 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
         const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
         stay.replaceRecord(
             merged, preferred == Prefer::Mine ? StayDesk::nextMergeBase(current, *stay, stay.loadedRecord()) : current);
-        resetView();
+        showLoadedRecord();
     });
-    followLanguage(this, [this] { showTitle(); });
-    connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
+    callOnLanguageChange(this, [this] { showTitle(); });
+    connect(steps, &StepContainer::stepSelected, statusLabel, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
     const auto showSummary = [this, summaryArea] {
         for (const auto &page : std::as_const(pages))
@@ -137,7 +137,7 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
             Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         if (openFlag()) // another screen may be open by now
-            screenType.currentStay = stay.sharedRecord();
+            screenType.currentStay = stay.currentRecord();
         fetchMainGuest();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
@@ -158,25 +158,25 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
 
 void StayScreen::updateTrayItem()
 {
-    if (!openFlag() && !(*stay == lastTrayRecord) && unchangedTrayItem())
+    if (!openFlag() && !(*stay == lastTrayRecord) && findOwnTrayItem())
         saveToTray();
 }
 
-void StayScreen::showStatus(const QString &text) { notice->setText(text); }
+void StayScreen::showStatusMessage(const QString &text) { statusLabel->setText(text); }
 
 void StayScreen::showSaveResult(const QString &text)
 {
     QStringList messages{text};
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            messages << page.step->unfinishedInputText();
+            messages << page.step->unsavedInputWarning();
     messages.removeAll(QString());
-    showStatus(messages.join(u' '));
+    showStatusMessage(messages.join(u' '));
 }
 
-void StayScreen::submitAndSave()
+void StayScreen::saveRecordAndForms()
 {
-    showStatus({}); // an old success message must not stay beside a new error
+    showStatusMessage({}); // an old success message must not stay beside a new error
     const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::Saving);
     const auto proceed = [this, hasOpenForm] {
         if (hasOpenForm)
@@ -187,7 +187,7 @@ void StayScreen::submitAndSave()
     UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::Saving);
 }
 
-void StayScreen::reloadAfterFailure(const Fault &fault)
+void StayScreen::reloadAfterFailedSave(const Fault &fault)
 {
     const bool prefersServerValues = fault.isUserInformed;
     if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
@@ -207,7 +207,7 @@ void StayScreen::setSaving(bool isOn)
 
 void StayScreen::showTitle()
 {
-    auto text = stay->displayName();
+    auto text = stay->roomAndGuestName();
     const auto &base = stay->masterBase;
     const auto balance = latestBalance.value_or(base.charge - base.pay);
     if (balance.isSet() && !stay->isNew() && !stay->isSharer())
@@ -233,7 +233,7 @@ void StayScreen::fetchMainGuest()
             stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
     };
     const IgnoreFailuresScope backgroundCallScope;
-    StayDesk::loadMainStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
+    StayDesk::loadMainGuestStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
 }
 
 void StayScreen::goToStep(const QString &name)
@@ -241,7 +241,7 @@ void StayScreen::goToStep(const QString &name)
     steps->runWhenStepReady([this, name] {
         const auto &allSteps = steps->stepContent();
         if (stay->isNew())
-            for (auto *step : allSteps.first(std::min<qsizetype>(screenType.requiredSteps, allSteps.size()))) {
+            for (auto *step : allSteps.first(std::min<qsizetype>(screenType.requiredStepCount, allSteps.size()))) {
                 if (step->stepName == name) {
                     steps->setEnabled(name, true);
                     break;
@@ -270,7 +270,7 @@ void StayScreen::dealWithData(const QVariant &data)
     needsReload = false;
     auto record = *stay;
     if (!data.isValid()) {
-        record = newRecord();
+        record = createDefaultRecord();
     } else if (data.metaType() == QMetaType::fromType<TrayData>()) {
         // The item may come from the navigation history, which contains an old copy. The tray knows whether
         // the stay was changed, saved or discarded since.
@@ -289,7 +289,7 @@ void StayScreen::dealWithData(const QVariant &data)
             received = toRecord<FMasterDto>(item.loaded);
         needsReload = !hasUnsavedEdits && !record.isNew();
         if (!trayItem && record.isNew())
-            record = newRecord();
+            record = createDefaultRecord();
     } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
         const auto request = data.value<MTDetailTransVo>();
         record = request.dataSource;
@@ -300,7 +300,7 @@ void StayScreen::dealWithData(const QVariant &data)
     lastTrayRecord = {};
     stay.replaceRecord(record, received);
     // Done before the screen is visible. Otherwise, the step of the previous record would open again.
-    resetView();
+    showLoadedRecord();
     showGuestOrBlock(guestOrBlockIndex);
 }
 
@@ -319,9 +319,9 @@ void StayScreen::showGuestOrBlock(int guestOrBlockIndex)
             page.step->showGuestOrBlock(guestOrBlockIndex);
 }
 
-void StayScreen::resetView()
+void StayScreen::showLoadedRecord()
 {
-    showStatus({});
+    showStatusMessage({});
     latestBalance.reset();
     showTitle();
     isClosedUnchanged = false;
@@ -333,7 +333,7 @@ void StayScreen::resetView()
 
 void StayScreen::opened()
 {
-    screenType.currentStay = stay.sharedRecord();
+    screenType.currentStay = stay.currentRecord();
     EventLocator::listen(screenType.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
                          contextWhileOpen(), [this](const QString &step) {
                              steps->setSelected(step);
@@ -347,23 +347,24 @@ void StayScreen::opened()
         return discardEditsAndReload();
     if (stay->isNew())
         return;
-    if (const auto *trayItem = findTrayItem(trayId(*stay)); trayItem && !trayItem->isSaved && !stay.isChanged())
-        offerUnsaved(*trayItem);
+    if (const auto *trayItem = findTrayItem(trayItemId(*stay)); trayItem && !trayItem->isSaved && !stay.isChanged())
+        offerUnsavedEdits(*trayItem);
     else
         saveToTray();
 }
 
 void StayScreen::restoreFocus(const FocusPosition &position)
 {
-    if (!position.field || position.selection.start < 0 || !position.field->isVisible() || !position.field->isEnabled())
+    if (!position.field || position.textSelection.start < 0 || !position.field->isVisible() ||
+        !position.field->isEnabled())
         return;
     if (auto *first = window()->focusWidget())
         first->clearFocus(); // closes the field's drop-down list
     position.field->setFocus(Qt::PopupFocusReason);
-    position.selection.restore(position.field);
+    position.textSelection.restore(position.field);
 }
 
-void StayScreen::offerUnsaved(const TrayData &trayItem)
+void StayScreen::offerUnsavedEdits(const TrayData &trayItem)
 {
     TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
@@ -405,7 +406,7 @@ void StayScreen::enableSteps()
 
 void StayScreen::closed()
 {
-    latestLoad.discardPending();
+    latestStayRequest.discardPending();
     saveToTray();
     Q_EMIT stay.screenClosed();
     screenType.currentStay = nullptr;
@@ -418,17 +419,17 @@ void StayScreen::saveToTray()
     // A new form without any input isn't put into the tray.
     if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !hasChanges && !stay->isTray))
         return;
-    const auto *trayItem = findTrayItem(trayId(*stay));
+    const auto *trayItem = findTrayItem(trayItemId(*stay));
     if (trayItem && !trayItem->isSaved && !hasChanges && !stay->isNew())
         return;
     if (isClosedUnchanged && !hasChanges && !stay->isNew()) {
-        TrayManager::getInstance().removeTray(trayId(*stay));
+        TrayManager::getInstance().removeTray(trayItemId(*stay));
         return;
     }
     stay->isTray = true;
     stay->selectedStepName = steps->selectedStepName();
     TrayData item;
-    item.id = trayId(*stay);
+    item.id = trayItemId(*stay);
     item.data = QVariant::fromValue(*stay);
     if (!stay->isNew())
         item.loaded = QVariant::fromValue(stay.loadedRecord());
@@ -439,19 +440,19 @@ void StayScreen::saveToTray()
     item.isResrv = screenType.isResrv;
     item.isSaved = !stay->isNew() && !hasChanges;
     auto &tray = TrayManager::getInstance();
-    openFlag() || !trayItem ? tray.addTray(item) : tray.updateTray(item);
+    openFlag() || !trayItem ? tray.addTray(item) : tray.updateItem(item);
     lastTrayRecord = *stay;
 }
 
-const TrayData *StayScreen::unchangedTrayItem() const
+const TrayData *StayScreen::findOwnTrayItem() const
 {
-    const auto *trayItem = findTrayItem(trayId(*stay.sharedRecord()));
+    const auto *trayItem = findTrayItem(trayItemId(*stay.currentRecord()));
     return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
 }
 
 Num StayScreen::unsavedTrayItemId() const
 {
-    const auto *trayItem = unchangedTrayItem();
+    const auto *trayItem = findOwnTrayItem();
     return trayItem && !trayItem->isSaved ? trayItem->id : Num();
 }
 
@@ -462,13 +463,13 @@ QVariant StayScreen::returnHistroyData()
     // restored by then.
     if (StayDesk::isReadOnly(*stay)) {
         TrayData item;
-        item.id = trayId(*stay);
+        item.id = trayItemId(*stay);
         item.data = QVariant::fromValue(*stay);
         item.currentStep = steps->selectedStepName();
         item.shownPart = shownGuestOrBlockIndex();
         return QVariant::fromValue(item);
     }
-    const auto *trayItem = findTrayItem(trayId(*stay));
+    const auto *trayItem = findTrayItem(trayItemId(*stay));
     return trayItem ? QVariant::fromValue(*trayItem) : QVariant::fromValue(*stay);
 }
 
@@ -490,13 +491,13 @@ void StayScreen::refresh()
         return;
     if (StayDesk::isReadOnly(*stay) || (!stay.isChanged() && findInputError(this).isEmpty()))
         return discardEditsAndReload();
-    confirmSave("tray_give_up", [this] {
-        TrayManager::getInstance().removeTray(trayId(*stay));
+    askSaveOrDiscard("tray_give_up", [this] {
+        TrayManager::getInstance().removeTray(trayItemId(*stay));
         discardEditsAndReload();
     });
 }
 
-void StayScreen::confirmSave(const char *discardTextKey, const std::function<void()> &discard)
+void StayScreen::askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard)
 {
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
@@ -517,7 +518,7 @@ void StayScreen::discardEditsAndReload()
 {
     const auto step = stay->selectedStepName;
     StayDesk::load(stay->masterBase.id, stay->isHistory(),
-                   {contextWhileOpen(), latestLoad([this, step](std::optional<FMasterDto> record) {
+                   {contextWhileOpen(), latestStayRequest([this, step](std::optional<FMasterDto> record) {
                         if (!record)
                             return void(TheAlert::show(Language::text("data_error")));
                         record->selectedStepName = step;
@@ -529,7 +530,7 @@ void StayScreen::showRecord(const FMasterDto &record)
 {
     const int guestOrBlockIndex = shownGuestOrBlockIndex();
     stay.replaceRecord(record);
-    resetView();
+    showLoadedRecord();
     showGuestOrBlock(guestOrBlockIndex);
 }
 
@@ -550,7 +551,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
     if (UnsavedChanges::find(this))
         return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), [this, proceed] { confirmLeave(proceed); }});
     for (const auto &page : std::as_const(pages))
-        if (const auto warning = page.step ? page.step->unfinishedInputText() : QString(); !warning.isEmpty()) {
+        if (const auto warning = page.step ? page.step->unsavedInputWarning() : QString(); !warning.isEmpty()) {
             steps->setSelected(page.step->stepName);
             TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
                            TheAlert::YES | TheAlert::NO, nullptr,
@@ -569,7 +570,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
             return;
         }
     auto *field = focusWidget();
-    focusPositions[trayId(*stay).toString()] = {field, TextSelection::ofCursor(field)};
+    focusPositions[trayItemId(*stay).toString()] = {field, TextSelection::ofSelectionOrCursor(field)};
     proceed();
 }
 
@@ -578,7 +579,7 @@ void StayScreen::closeScreen()
     if (StayDesk::isReadOnly(*stay))
         return leaveScreen();
     getStepValues();
-    confirmLeave({contextWhileOpen(), [this] { confirmAndLeave(); }});
+    confirmLeave({contextWhileOpen(), [this] { offerSaveThenLeave(); }});
 }
 
 void StayScreen::leaveScreen() { container()->pop(); }
@@ -591,10 +592,10 @@ void StayScreen::leaveToRoomBoard()
         StayScreen::leaveScreen();
 }
 
-void StayScreen::confirmAndLeave()
+void StayScreen::offerSaveThenLeave()
 {
     isClosedUnchanged = !stay.isChanged() && findInputError(this).isEmpty();
     if (isClosedUnchanged)
         return leaveScreen();
-    confirmSave("close_label", [this] { leaveScreen(); });
+    askSaveOrDiscard("close_label", [this] { leaveScreen(); });
 }

@@ -50,14 +50,14 @@ protected:
         bool isResrv;
         // The variable through which the rest of the program reads the open stay.
         std::shared_ptr<const FMasterDto> &currentStay;
-        int requiredSteps = 3; // steps that a new stay must pass before it is saved
+        int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };
 
     explicit StayScreen(const ScreenType &kind);
     // Call once, in the constructor of the screen.
     void setPages(const QList<StepPage> &pages, const QList<QPushButton *> &buttons);
 
-    virtual FMasterDto newRecord() = 0;
+    virtual FMasterDto createDefaultRecord() = 0;
     virtual void save() = 0;
     // Returns the step on which a record opens if no other one is requested.
     virtual QString initialStepName() const = 0;
@@ -76,7 +76,7 @@ protected:
     // there are none, the other screen opens on `step`.
     QVariant handoverData(const QString &step = {});
     // Shows a message beside the title until another step is selected.
-    void showStatus(const QString &text);
+    void showStatusMessage(const QString &text);
     // Call after a save. Adds a warning if the user has entered a deposit that isn't taken yet.
     void showSaveResult(const QString &text);
     // Whether a dialog is open, for example about the holder of a member card. Nothing may be saved until the
@@ -86,10 +86,10 @@ protected:
     void setSaving(bool isOn);
     // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
     // edits. If the user has cancelled the save in favour of a colleague's values, shows those.
-    void reloadAfterFailure(const Fault &fault);
+    void reloadAfterFailedSave(const Fault &fault);
     // Returns the id of the record's item in the tray. A stored stay has only one item, no matter how often it
     // was loaded.
-    static Num trayId(const FMasterDto &stay);
+    static Num trayItemId(const FMasterDto &stay);
 
     ShownStay stay;
     StepContainer *steps;
@@ -100,24 +100,24 @@ private:
     void fetchMainGuest();
     // Saves the record. If a step contains an open form with its own unsaved input, first asks whether to save
     // that, too.
-    void submitAndSave();
+    void saveRecordAndForms();
     // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
     // stops at the first invalid one.
     void goToStep(const QString &step);
     void closeScreen();
-    void confirmAndLeave();
+    void offerSaveThenLeave();
     // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
-    void confirmSave(const char *discardTextKey, const std::function<void()> &discard);
+    void askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard);
     // Reloads the record from the server, without the user's edits.
     void discardEditsAndReload();
     // The tray contains unsaved edits of this stay. Asks whether to continue with them.
-    void offerUnsaved(const TrayData &trayItem);
+    void offerUnsavedEdits(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
     void updateTrayItem();
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
-    const TrayData *unchangedTrayItem() const;
+    const TrayData *findOwnTrayItem() const;
     // Shows the record that was just loaded.
-    void resetView();
+    void showLoadedRecord();
     // For a stored stay, enables all steps. For a new stay, enables only the steps up to the one that it opens
     // on. The user then reaches the others one after the other.
     void enableSteps();
@@ -128,22 +128,22 @@ private:
     struct FocusPosition
     {
         QPointer<QWidget> field;
-        TextSelection selection;
+        TextSelection textSelection;
     };
     void restoreFocus(const FocusPosition &position);
     // Returns the index of the step on which the loaded record should open, or -1 if it contains none.
     qsizetype requestedStepIndex() const;
 
     ScreenType screenType;
-    QLabel *title;  // the guest, the room and the balance
-    QLabel *notice; // the result of the last action
+    QLabel *title;       // the guest, the room and the balance
+    QLabel *statusLabel; // the result of the last action
     // The latest balance from the server; the one in the record may be older.
     std::optional<Money> latestBalance;
     bool needsReload = false;                     // a copy from the tray is shown, which opened() reloads
-    QHash<QString, FocusPosition> focusPositions; // keyed by trayId()
+    QHash<QString, FocusPosition> focusPositions; // keyed by trayItemId()
     FocusPosition requestedFocus;
     FMasterDto lastTrayRecord;      // the record as last saved to the tray
     bool isClosedUnchanged = false; // the user has closed the record without changes, so it isn't kept in the tray
     QList<StepPage> pages;
-    StaleReplyFilter latestLoad;
+    StaleReplyFilter latestStayRequest;
 };

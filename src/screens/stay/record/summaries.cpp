@@ -15,7 +15,7 @@
 #include "hotel/stay/stay_text.h"
 #include "local/codes/code_texts.h"
 #include "remote/call_context.h"
-#include "ui/codes/code_list.h"
+#include "ui/codes/code_list_definition.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
@@ -32,20 +32,22 @@ static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
 
 StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines)
     : StaySummary(stay)
-    , lines(lines)
-    , shownLines(content(), captionsOf(lines))
+    , lineDefinitions(lines)
+    , linesWidget(content(), captionsOf(lines))
 {}
 
 void StayFieldSummary::setPageValues()
 {
-    for (int i = 0; i < lines.size(); ++i)
-        shownLines.setText(i, lines[i].text(*stay),
-                           lines[i].isHighlighted && lines[i].isHighlighted(*stay) ? "warning" : "");
+    for (int i = 0; i < lineDefinitions.size(); ++i)
+        linesWidget.setText(i, lineDefinitions[i].text(*stay),
+                            lineDefinitions[i].isHighlighted && lineDefinitions[i].isHighlighted(*stay) ? "warning"
+                                                                                                        : "");
 }
 
 bool StayFieldSummary::hasText() const
 {
-    return std::ranges::any_of(lines, [this](const SummaryLine &line) { return !line.text(*stay).isEmpty(); });
+    return std::ranges::any_of(lineDefinitions,
+                               [this](const SummaryLine &line) { return !line.text(*stay).isEmpty(); });
 }
 
 QString descriptionOrCode(const QString &code, const QString &description)
@@ -120,7 +122,7 @@ class RateSummary : public StayFieldSummary
 public:
     RateSummary(ShownStay &stay, const QList<SummaryLine> &lines, std::shared_ptr<Money> tonight)
         : StayFieldSummary(stay, lines)
-        , tonight(std::move(tonight))
+        , tonightsPrice(std::move(tonight))
     {
         connect(&stay, &ShownStay::replaced, this, &RateSummary::fetchTonightsPrice);
     }
@@ -128,7 +130,7 @@ public:
 private:
     void fetchTonightsPrice()
     {
-        *tonight = Money();
+        *tonightsPrice = Money();
         latestPriceRequest.discardPending();
         const auto &base = stay->masterBase;
         if (stay->isNew() || base.mktactCode.isEmpty())
@@ -136,26 +138,26 @@ private:
         FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
                                           {this, latestPriceRequest([this](const QList<RsvRate> &nights) {
                                                const auto rate =
-                                                   MivoUtil::getRealRateByMarketActivity(SuggestDatas(nights).rows);
+                                                   MivoUtil::getRealRateByMarketActivity(SuggestedRecords(nights).rows);
                                                if (rate.hasMarketActivity)
-                                                   *tonight = rate.realRate;
+                                                   *tonightsPrice = rate.realRate;
                                                setPageValues();
                                            })});
     }
 
-    std::shared_ptr<Money> tonight;
+    std::shared_ptr<Money> tonightsPrice;
     StaleReplyFilter latestPriceRequest;
 };
 
 } // namespace
 
-QList<SummaryLine> partnerSummaryLines()
+QList<SummaryLine> ratePartnerSummaryLines()
 {
     return {{"cmp_colon", partnerName('C')},
             {"form_group_colon", partnerName('A')},
             {"agent_colon", partnerName('S')},
             {"vip_no_colon", [](const FMasterDto &stay) {
-                 return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).partner == RateKind::Member
+                 return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).requiredPartner == RateKind::Member
                             ? stay.masterBase.memberNo
                             : QString();
              }}};
@@ -180,7 +182,7 @@ StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
              [tonight](const FMasterDto &stay) {
                  return tonight->isSet() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
              }}} +
-            partnerSummaryLines() +
+            ratePartnerSummaryLines() +
             QList<SummaryLine>{
                 {"market_colon",
                  [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
@@ -193,7 +195,7 @@ StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
 
 StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     : StaySummary(stay)
-    , isFlat(isFlat)
+    , showsTotalsSideBySide(isFlat)
 {
     const auto makePreAuthButton = [this] {
         auto *button = new QPushButton;
@@ -208,9 +210,9 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         });
         return button;
     };
-    auto *table = summaryTable(content());
-    const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
-                                        isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
+    auto *table = createSummaryTable(content());
+    const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
+                                            isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
     const auto addRow = [&](QWidget *caption, QWidget *amountLabel) {
         const int row = table->rowCount();
         table->addWidget(caption, row, 0);
@@ -223,27 +225,27 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             amountLabel = new ElidedLabel;
             amountLabel->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
-    for (int row = 0; row < Rows; ++row) {
+    for (int row = 0; row < RowCount; ++row) {
         const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isReadOnlyOverview;
         auto *caption = opensPreAuthForm ? static_cast<QWidget *>(makePreAuthButton()) : summaryCaption(captions[row]);
         if (isFlat) // the flat layout shortens neither figures nor captions
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         addRow(caption, amountLabels[0][row]);
         if (row >= Balance)
-            stayWidgets << caption << amountLabels[0][row];
+            stayTotalsWidgets << caption << amountLabels[0][row];
     }
-    const auto firstRow = table->rowCount() - Rows;
+    const auto firstRow = table->rowCount() - RowCount;
     table->setColumnStretch(2, isFlat);
-    linkedWidgets << summaryCaption("ar_link_colon");
-    isFlat ? table->addWidget(linkedWidgets[0], firstRow - 1, 1, 1, 2, Qt::AlignRight)
-           : void(addRow(linkedWidgets[0], nullptr));
-    for (int row = 0; row < Rows; ++row) {
+    linkedTotalsWidgets << summaryCaption("ar_link_colon");
+    isFlat ? table->addWidget(linkedTotalsWidgets[0], firstRow - 1, 1, 1, 2, Qt::AlignRight)
+           : void(addRow(linkedTotalsWidgets[0], nullptr));
+    for (int row = 0; row < RowCount; ++row) {
         auto *amountLabel = amountLabels[1][row];
-        linkedWidgets << amountLabel;
+        linkedTotalsWidgets << amountLabel;
         isFlat ? table->addWidget(amountLabel, firstRow + row, 2)
-               : void(linkedWidgets << addRow(summaryCaption(captions[row]), amountLabel));
+               : void(linkedTotalsWidgets << addRow(summaryCaption(captions[row]), amountLabel));
     }
-    for (auto *widget : std::as_const(linkedWidgets))
+    for (auto *widget : std::as_const(linkedTotalsWidgets))
         widget->hide();
     const auto reload = [this] {
         if (shownStayId.isSet() && shownStayId == this->stay->masterBase.id)
@@ -267,7 +269,7 @@ void StepReciveMoney::opened()
 
 void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 {
-    if (!isFlat)
+    if (!showsTotalsSideBySide)
         Q_EMIT stay.depositRequested(false);
     StaySummary::mouseReleaseEvent(event);
 }
@@ -275,19 +277,19 @@ void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 void StepReciveMoney::setPageValues()
 {
     // The account of a co-guest doesn't include the room's folio, so its balance would be misleading.
-    for (auto *widget : std::as_const(stayWidgets))
+    for (auto *widget : std::as_const(stayTotalsWidgets))
         widget->setHidden(stay->isSharer());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
     if (shownStayId == id)
         return;
     // Never shows the totals of another stay.
     shownStayId = id;
-    latestStayTotals.discardPending();
-    latestLinkedTotals.discardPending();
+    latestStayTotalsRequest.discardPending();
+    latestLinkedTotalsRequest.discardPending();
     showAmounts(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
-    for (auto *widget : std::as_const(linkedWidgets))
+    for (auto *widget : std::as_const(linkedTotalsWidgets))
         widget->hide();
     if (id.isSet())
         fetchBalances();
@@ -307,17 +309,17 @@ void StepReciveMoney::fetchBalances()
                                        Q_EMIT stay.balanceUpdated({});
                                }};
     };
-    AccountFacadeService::findPreAccountInfo(shownStayId, {this, latestStayTotals([this](const QString &packed) {
+    AccountFacadeService::findPreAccountInfo(shownStayId, {this, latestStayTotalsRequest([this](const QString &packed) {
                                                                singleAccount = FolioSummary::parse(packed);
                                                                showAndStoreStayBalance();
                                                            })},
                                              clearColumn(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
         AccountFacadeService::findPreAccountInfoLink(shownStayId,
-                                                     {this, latestLinkedTotals([this](const QString &packed) {
+                                                     {this, latestLinkedTotalsRequest([this](const QString &packed) {
                                                           linkPreAccount = FolioSummary::parse(packed);
                                                           showAmounts(1, *linkPreAccount);
-                                                          for (auto *widget : std::as_const(linkedWidgets))
+                                                          for (auto *widget : std::as_const(linkedTotalsWidgets))
                                                               widget->show();
                                                       })},
                                                      clearColumn(1));
@@ -337,11 +339,11 @@ void StepReciveMoney::showAndStoreStayBalance()
 void StepReciveMoney::showAmounts(int column, const FolioSummary &sum)
 {
     const auto amountWithCount = [](Money amount, int count) {
-        return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());
+        return compactAmountText(amount) + (count ? " (" + QString::number(count) + ')' : QString());
     };
     const QString texts[] = {amountWithCount(sum.deposit, sum.depositCount),
-                             amountWithCount(sum.preAuth, sum.preAuthCount), shortAmount(sum.balance),
-                             shortAmount(sum.balanceLessPreAuth())};
-    for (int row = 0; row < Rows; ++row)
+                             amountWithCount(sum.preAuth, sum.preAuthCount), compactAmountText(sum.balance),
+                             compactAmountText(sum.balanceLessPreAuth())};
+    for (int row = 0; row < RowCount; ++row)
         amountLabels[column][row]->setText(texts[row]);
 }

@@ -25,19 +25,19 @@ public:
     bool hasText() const;
 
 private:
-    const QList<SummaryLine> lines;
-    SummaryLines shownLines;
+    const QList<SummaryLine> lineDefinitions;
+    SummaryLines linesWidget;
 };
 
 // Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.
 StaySummary *createRoomSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *createGuestSummary(ShownStay &stay);
 StaySummary *createRateSummary(ShownStay &stay, bool isBrief = false);
-StaySummary *createActionsSummary(ShownStay &stay);
+StaySummary *createActionsStepSummary(ShownStay &stay);
 // Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
 QList<SummaryLine> noticeSummaryLines();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
-QList<SummaryLine> partnerSummaryLines();
+QList<SummaryLine> ratePartnerSummaryLines();
 
 // Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form that holds an
 // amount on the guest's card. A click elsewhere opens the form for a deposit.
@@ -59,16 +59,16 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
-    enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
+    enum Row { Deposit, PreAuth, Balance, BalanceLessPreAuth, RowCount };
     void fetchBalances();
     void showAndStoreStayBalance();
     // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
     void showAmounts(int column, const FolioSummary &sum);
 
-    const bool isFlat;
-    ElidedLabel *amountLabels[2][Rows];
-    QList<QWidget *> stayWidgets;
-    QList<QWidget *> linkedWidgets; // hidden for a single room
+    const bool showsTotalsSideBySide;
+    ElidedLabel *amountLabels[2][RowCount];
+    QList<QWidget *> stayTotalsWidgets;
+    QList<QWidget *> linkedTotalsWidgets; // hidden for a single room
     Num shownStayId = -1;
-    StaleReplyFilter latestStayTotals, latestLinkedTotals;
+    StaleReplyFilter latestStayTotalsRequest, latestLinkedTotalsRequest;
 };

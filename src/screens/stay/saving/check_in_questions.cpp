@@ -10,8 +10,8 @@
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay.h"
 #include "local/options.h"
+#include "screens/stay/saving/duplicate_id_no_panel.h"
 #include "screens/stay/saving/expected_stays.h"
-#include "screens/stay/saving/same_id_panel.h"
 #include "screens/stay/saving/unregistered_guests.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
@@ -36,7 +36,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
 {
     struct Answers
     {
-        qsizetype missing; // number of replies that haven't arrived yet
+        qsizetype missingReplies; // number of replies that haven't arrived yet
         QStringList dirty;
         bool hasFailed = false;
     };
@@ -50,7 +50,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
                                              [=](const QString &dirty) {
                                                  if (!dirty.isEmpty())
                                                      answers->dirty << dirty;
-                                                 if (--answers->missing == 0)
+                                                 if (--answers->missingReplies == 0)
                                                      confirmDirtyRooms(answers->dirty.join(", "), proceed, declined);
                                              }},
                                             {login, [=](const Fault &fault) {
@@ -61,7 +61,8 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
 
 void confirmEarlyArrival(const QDateTime &arrival, const Callback<> &proceed)
 {
-    const auto question = FrontDesk::earlyCheckInQuestion(arrival.date(), FrontDesk::DeskDates::current());
+    const auto question =
+        FrontDesk::earlyCheckInQuestion(arrival.date(), FrontDesk::CalendarAndBusinessDate::current());
     question.isEmpty() ? proceed() : void(TheAlert::confirmDefaultNo(question, proceed));
 }
 
@@ -82,13 +83,13 @@ static QString reservationText(const QVariant &stay)
 
 // For reservations that the user has opened instead of checking in a walk-in: the id of the walk-in's form in the tray,
 // by the id of the reservation.
-static QHash<qint64, Num> walkInFormsByReservation;
+static QHash<qint64, Num> walkInTrayIdsByReservation;
 
 void discardWalkInForm(const FMasterDto &arrived)
 {
     auto &tray = TrayManager::getInstance();
     for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
-        const auto form = walkInFormsByReservation.value(stay.toId());
+        const auto form = walkInTrayIdsByReservation.value(stay.toId());
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
         const bool isSameGuest =
             !FrontDesk::findMatchingReservations(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
@@ -125,7 +126,7 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
             openStay(id, StayScreenChoice::Automatic, {},
                      [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNotice(walkIn, stay); });
             if (!isCheckedIn)
-                walkInFormsByReservation[id.toId()] = walkIn.serialVersionUID;
+                walkInTrayIdsByReservation[id.toId()] = walkIn.serialVersionUID;
         };
         TheAlert::show(
             TheAlert::questionWithNames(Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved"), lines),

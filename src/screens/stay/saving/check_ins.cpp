@@ -22,7 +22,7 @@ static void findStillReserved(const QStringList &stays, const Callback<QStringLi
     struct Results
     {
         qsizetype missingReplies;
-        QStringList reserved, messages;
+        QStringList reserved, notReservedMessages;
     };
     const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}});
     auto *login = UserManager::sessionContext();
@@ -33,12 +33,13 @@ static void findStillReserved(const QStringList &stays, const Callback<QStringLi
              [=](const std::optional<MasterBase> &current) {
                  if (!current || current->sta != StaySta::RESERVED) {
                      results->reserved.removeOne(id);
-                     results->messages << (current ? FrontDesk::notExpectedMessage(current->rmno, current->sta)
-                                                   : Language::text("record_gone"));
+                     results->notReservedMessages
+                         << (current ? FrontDesk::noLongerExpectedMessage(current->rmno, current->sta)
+                                     : Language::text("record_gone"));
                  }
                  if (--results->missingReplies > 0)
                      return;
-                 const auto message = results->messages.join(u'\n');
+                 const auto message = results->notReservedMessages.join(u'\n');
                  // If no stay can be checked in, continues after the user has read the reason.
                  if (results->reserved.isEmpty())
                      return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
@@ -59,7 +60,7 @@ static void checkEarlyCheckInAllowed(QStringList stays, const QDateTime &due, co
     const auto id = stays.takeFirst().toDouble();
     const auto checkSalesChannel = [=](const std::optional<FMasterDto> &stay) {
         if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
-            TheAlert::show(stay->displayName() + ": " + Language::text(reason));
+            TheAlert::show(stay->roomAndGuestName() + ": " + Language::text(reason));
         else
             checkEarlyCheckInAllowed(stays, due, proceed);
     };
@@ -72,7 +73,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto followUp = PendingFollowUp::storeFollowUp({.stays = stays, .isBatch = stays.size() > 1});
+    const auto followUp = PendingFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
@@ -86,8 +87,9 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
                                        // program asks for the outcome in the
                                        // background, because the user may
                                        // not try again.
-                                       PendingRequest::isNotProcessed(fault) ? followUp->discardStoredFollowUp()
-                                                                             : followUp->checkStays();
+                                       PendingRequest::isCertainlyNotProcessed(fault)
+                                           ? followUp->discardStoredFollowUp()
+                                           : followUp->checkOutcomes();
                                    }});
 }
 
@@ -110,34 +112,35 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
 {
     struct Results
     {
-        QHash<QString, std::shared_ptr<PendingFollowUp>> followUps; // by room number, for rooms that were checked in
+        QHash<QString, std::shared_ptr<PendingFollowUp>>
+            followUpsByRoomNumber; // by room number, for rooms that were checked in
         QList<Fault> faults;
-        QStringList otherGuestMessages; // messages about rooms in which other guests were checked in
+        QStringList roomTakenMessages; // messages about rooms in which other guests were checked in
     };
     const auto results = std::make_shared<Results>();
     auto *login = UserManager::sessionContext();
     const auto proceed = [=] {
-        if (results->followUps.size() + results->faults.size() < stays.size())
+        if (results->followUpsByRoomNumber.size() + results->faults.size() < stays.size())
             return;
         QList<ResrvListDto> checkedIn;
         QList<FMasterDto> missing;
         for (const auto &stay : stays) {
-            const auto followUp = results->followUps.value(stay.masterBase.rmno);
+            const auto followUp = results->followUpsByRoomNumber.value(stay.masterBase.rmno);
             if (!followUp) {
                 missing << stay;
                 continue;
             }
             ResrvListDto room;
-            room.id = followUp->stays().first().toDouble();
+            room.id = followUp->changedStayIds().first().toDouble();
             room.rmno = stay.masterBase.rmno;
             room.name = stay.masterGuest.name;
             checkedIn << room;
         }
         done(checkedIn);
-        for (const auto &message : std::as_const(results->otherGuestMessages))
+        for (const auto &message : std::as_const(results->roomTakenMessages))
             TheAlert::show(message);
         for (const auto &room : std::as_const(checkedIn))
-            results->followUps[room.rmno]->checkStays();
+            results->followUpsByRoomNumber[room.rmno]->checkOutcomes();
         if (!missing.isEmpty())
             PendingRequest::withRetry({login, UnansweredCheckIns::showCheckInFault}, [=] {
                 checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
@@ -154,10 +157,10 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
                                 if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
                                         return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
                                     }))
-                                    results->otherGuestMessages
+                                    results->roomTakenMessages
                                         << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
-                                results->followUps[checkedInStay.masterBase.rmno] =
-                                    PendingFollowUp::storeFollowUp({.stays = {checkedInStay.masterBase.id.toString()},
+                                results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
+                                    PendingFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
                                                                     .isBatch = stays.size() > 1,
                                                                     .isConfirmedByServer = true});
                                 proceed();
@@ -172,16 +175,16 @@ void CheckIns::removeGuestFromRoom(const FMasterDto &guest, const Callback<FMast
 {
     const auto id = guest.masterBase.id;
     const auto followUp =
-        PendingFollowUp::storeFollowUp({.stays = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
+        PendingFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     FMasterFacadeService::deleteMaster({}, id,
                                        {UserManager::sessionContext(),
                                         [=](const FMasterDto &remainingStay) {
-                                            PendingFollowUp::reportDeparture(guest);
+                                            PendingFollowUp::reportDepartureToPolice(guest);
                                             followUp->discardStoredFollowUp();
                                             done(remainingStay);
                                         }},
                                        {UserManager::sessionContext(), [=](const Fault &fault) {
-                                            followUp->handleFault(fault);
+                                            followUp->checkOutcomeAfterFault(fault);
                                             MivoUtil::showFaultMessage(fault);
                                         }});
 }

@@ -13,28 +13,28 @@ namespace {
 
 using StayIds = QList<double>;
 
-bool canMatchWalkIn(const MasterBase &base)
+bool isDueOrJustArrived(const MasterBase &base)
 {
-    const auto days = FrontDesk::DeskDates::current();
+    const auto days = FrontDesk::CalendarAndBusinessDate::current();
     return base.sta == StaySta::RESERVED
                ? base.arr.date() <= days.today
                : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
 }
 
 // Loads the stays one after the other, and adds those that `isExpected` accepts to `previousRows`.
-void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const Callback<QVariantList> &found)
+void fetchDueOrArrivedStays(StayIds stays, const QVariantList &previousRows, const Callback<QVariantList> &found)
 {
     if (stays.isEmpty())
         return found(previousRows);
     const auto id = stays.takeFirst();
     const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
         auto rows = previousRows;
-        if (stay && canMatchWalkIn(stay->masterBase)) {
+        if (stay && isDueOrJustArrived(stay->masterBase)) {
             auto row = toMap(QVariant::fromValue(stay->masterGuest));
             row.insert(toMap(QVariant::fromValue(stay->masterBase)));
             rows << row;
         }
-        fetchExpectedDetails(stays, rows, found);
+        fetchDueOrArrivedStays(stays, rows, found);
     };
     FMasterFacadeService::findByMasterId({}, id, {found, handleStay},
                                          {found, [handleStay](const Fault &) { handleStay({}); }});
@@ -58,18 +58,18 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     searchTexts.removeDuplicates();
     struct Answers
     {
-        qsizetype missing; // number of replies that haven't arrived yet
-        StayIds stays{};
+        qsizetype missingReplies; // number of replies that haven't arrived yet
+        StayIds stayIds{};
     };
     const auto addIds = [=, answers = std::make_shared<Answers>(Answers{2 + searchTexts.size()})](const StayIds &ids) {
         for (const auto id : ids)
-            if (!answers->stays.contains(id))
-                answers->stays << id;
+            if (!answers->stayIds.contains(id))
+                answers->stayIds << id;
         const auto filterMatches = [=](const QVariantList &stays) {
             found(FrontDesk::findMatchingReservations(walkIn, stays));
         };
-        if (--answers->missing == 0)
-            fetchExpectedDetails(answers->stays, {}, {found, filterMatches});
+        if (--answers->missingReplies == 0)
+            fetchDueOrArrivedStays(answers->stayIds, {}, {found, filterMatches});
     };
     const Callback<Fault> failed{found, [addIds](const Fault &) { addIds({}); }};
 
@@ -87,8 +87,8 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     };
     for (const auto &[list, query] :
          {std::pair(StayLists::Reservations, dueQuery), {StayLists::AllCheckIns, inHouseQuery}})
-        FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
-                                                     {found, addMatchingNames}, failed);
+        FMasterFacadeService::listReserve1WithBusyCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
+                                                         {found, addMatchingNames}, failed);
     for (const auto &text : searchTexts) {
         // A guest at the desk must not wait for a slow search.
         const auto handleOnce = withTimeout(4000, Callback<StayIds>(found, addIds));

@@ -5,16 +5,16 @@
 
 namespace {
 
-struct StayCalls
+struct PendingStayCalls
 {
     QStringList waitingIds; // stays whose calls haven't been sent yet
-    std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> call;
+    std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> callForStay;
     CompletionHandler done;
     qsizetype missingReplies = waitingIds.size();
     QStringList faults{};
 };
 
-void callNext(const std::shared_ptr<StayCalls> &stays, CallOrder order)
+void callNext(const std::shared_ptr<PendingStayCalls> &stays, CallOrder order)
 {
     auto *login = UserManager::sessionContext();
     const auto handleReply = [=] {
@@ -29,7 +29,8 @@ void callNext(const std::shared_ptr<StayCalls> &stays, CallOrder order)
             stays->faults.append(text);
         handleReply();
     };
-    stays->call(stays->waitingIds.takeFirst().toDouble(), CompletionHandler(login, handleReply), {login, handleFault});
+    stays->callForStay(stays->waitingIds.takeFirst().toDouble(), CompletionHandler(login, handleReply),
+                       {login, handleFault});
 }
 
 } // namespace
@@ -40,7 +41,8 @@ void forEachStay(const QStringList &ids,
 {
     if (ids.isEmpty())
         return done();
-    const auto stays = std::make_shared<StayCalls>(StayCalls{.waitingIds = ids, .call = call, .done = done});
+    const auto stays =
+        std::make_shared<PendingStayCalls>(PendingStayCalls{.waitingIds = ids, .callForStay = call, .done = done});
     for (qsizetype i = order == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
         callNext(stays, order);
 }

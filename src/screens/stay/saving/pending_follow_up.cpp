@@ -6,23 +6,23 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 #include "screens/stay/saving/nameless_rooms.h"
-#include "screens/stay/saving/stay_follow_up.h"
+#include "screens/stay/saving/stay_save_follow_up.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
-static const char *const taskCategory = "owed";
+static const char *const followUpTaskCategory = "owed";
 
 PendingFollowUp::PendingFollowUp(const Change &change, const PendingTask &work)
     : change(change)
-    , task(work)
+    , storedTask(work)
 {}
 
 std::shared_ptr<PendingFollowUp> PendingFollowUp::storeFollowUp(const Change &change)
 {
     const auto *prefix = change.removesGuest ? "out " : change.stayBeforeChange.isNew() ? "in " : "";
-    const PendingTask work(taskCategory, prefix + change.stays.value(0));
-    work.save(QVariantMap{{"stays", change.stays},
+    const PendingTask work(followUpTaskCategory, prefix + change.stayIds.value(0));
+    work.save(QVariantMap{{"stays", change.stayIds},
                           {"before", QVariant::fromValue(change.stayBeforeChange)},
                           {"isLeaving", change.removesGuest},
                           {"sentAt", change.sentAt}});
@@ -32,51 +32,51 @@ std::shared_ptr<PendingFollowUp> PendingFollowUp::storeFollowUp(const Change &ch
 
 void PendingFollowUp::loadStaysAndRun()
 {
-    task.release();
+    storedTask.release();
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    storeFollowUp(change)->checkStays();
+    storeFollowUp(change)->checkOutcomes();
 }
 
-void PendingFollowUp::handleFault(const Fault &fault)
+void PendingFollowUp::checkOutcomeAfterFault(const Fault &fault)
 {
-    if (PendingRequest::isNotProcessed(fault))
+    if (PendingRequest::isCertainlyNotProcessed(fault))
         return discardStoredFollowUp();
-    for (const auto &id : std::as_const(change.stays))
-        checkStayLater(id);
+    for (const auto &id : std::as_const(change.stayIds))
+        checkOutcomeLater(id);
 }
 
-void PendingFollowUp::checkStays()
+void PendingFollowUp::checkOutcomes()
 {
-    for (const auto &id : QStringList(change.stays))
-        checkStay(id);
+    for (const auto &id : QStringList(change.stayIds))
+        checkOutcome(id);
 }
 
 // If another process is working on the same task, waits until that is finished.
-void PendingFollowUp::checkStay(const QString &id)
+void PendingFollowUp::checkOutcome(const QString &id)
 {
-    task.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStay(id); });
+    storedTask.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStayAndFollowUp(id); });
 }
 
-void PendingFollowUp::checkStayLater(const QString &id)
+void PendingFollowUp::checkOutcomeLater(const QString &id)
 {
-    PendingTask::retryLater([id, self = shared_from_this()] { self->checkStay(id); });
+    PendingTask::retryLater([id, self = shared_from_this()] { self->checkOutcome(id); });
 }
 
 static QStringList inHouseGuestNames(const FMasterDto &room)
 {
-    QStringList names{room.displayName()};
+    QStringList names{room.roomAndGuestName()};
     for (const auto &sharer : room.masterLiveList)
         if (sharer.masterBase.sta == StaySta::IN_HOUSE)
             names << sharer.masterGuest.name;
     return names;
 }
 
-void PendingFollowUp::fetchStay(const QString &id)
+void PendingFollowUp::fetchStayAndFollowUp(const QString &id)
 {
     auto *login = UserManager::sessionContext();
     const auto handleStay = [=, this, self = shared_from_this()](std::optional<FMasterDto> current) {
-        if (!task.isPending())
+        if (!storedTask.isPending())
             return;
         // Ignores co-guests who were added after this change. The save that has added them has its own follow-up.
         if (current && !change.stayBeforeChange.isNew())
@@ -95,52 +95,53 @@ void PendingFollowUp::fetchStay(const QString &id)
         if (isInHouse && current->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
             const auto names = inHouseGuestNames(*current);
             if (names.size() > 1)
-                sharedRooms << names.join(", ");
+                sharedRoomGuestNames << names.join(", ");
         }
         if (isInHouse)
             (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showMissingNameNotice
                                                                : NamelessRooms::trackMissingName)(*current);
         if (change.removesGuest && isRemoved) {
-            reportDeparture(before);
+            reportDepartureToPolice(before);
         } else if (!change.removesGuest && isInHouse &&
                    (change.isConfirmedByServer ||
                     !StayDesk::findFollowUpTasks(before, *current, {}, {}).policeReports.isEmpty())) {
-            StayFollowUp{.isUserBusy = change.isBatch, .isBatch = change.isBatch, .idNosInOtherRooms = reportedIdNos}
+            StaySaveFollowUp{
+                .isUserBusy = change.isBatch, .isBatch = change.isBatch, .alreadyReportedIdNos = reportedIdNos}
                 .run(before, *current);
             for (const auto &guest : current->masterLiveList + QList{*current})
                 reportedIdNos << guest.masterGuest.idNo;
         } else if (!change.isConfirmedByServer &&
                    change.sentAt.addSecs(PendingRequest::maxDeliveryTime.count()) > QDateTime::currentDateTime()) {
-            return checkStayLater(id);
+            return checkOutcomeLater(id);
         }
-        change.stays.removeOne(id);
-        if (!change.stays.isEmpty())
+        change.stayIds.removeOne(id);
+        if (!change.stayIds.isEmpty())
             return;
-        task.markDone();
-        if (!sharedRooms.isEmpty())
-            showToast(TheAlert::questionWithNames(Language::text("checked_in_together"), sharedRooms));
+        storedTask.markDone();
+        if (!sharedRoomGuestNames.isEmpty())
+            showToast(TheAlert::questionWithNames(Language::text("checked_in_together"), sharedRoomGuestNames));
     };
     const LookupScope background(login);
     StayDesk::load(id.toDouble(), false, {login, handleStay},
-                   {login, [id, self = shared_from_this()](const Fault &) { self->checkStayLater(id); }});
+                   {login, [id, self = shared_from_this()](const Fault &) { self->checkOutcomeLater(id); }});
 }
 
-void PendingFollowUp::reportDeparture(const FMasterDto &guest)
+void PendingFollowUp::reportDepartureToPolice(const FMasterDto &guest)
 {
     if (guest.masterBase.sta != StaySta::RESERVED && isOptionOn("interface", "send_to_police"))
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
 }
 
-void PendingFollowUp::resume()
+void PendingFollowUp::resumeAll()
 {
-    for (const auto &work : PendingTask::all(taskCategory)) {
+    for (const auto &work : PendingTask::all(followUpTaskCategory)) {
         const auto data = work.data();
-        const Change change{.stays = value(data, "stays").toStringList(),
+        const Change change{.stayIds = value(data, "stays").toStringList(),
                             .stayBeforeChange = toRecord<FMasterDto>(value(data, "before")),
                             .removesGuest = value(data, "isLeaving").toBool(),
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
-            std::make_shared<PendingFollowUp>(change, work)->checkStays();
+            std::make_shared<PendingFollowUp>(change, work)->checkOutcomes();
     }
 }

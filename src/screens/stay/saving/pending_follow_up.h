@@ -6,15 +6,16 @@
 
 // Runs the tasks that follow a change of stays that the server already has, mainly the reports to the police. They are
 // stored before the change is sent. So they are done even if the server's reply is lost or the program ends.
-//     const auto followUp = PendingFollowUp::storeFollowUp({.stays = {id}, .stayBeforeChange = stay}); // before the
-//     change is sent change(id, {login, [=] { followUp->discardStoredFollowUp(); }},
-//            {login, [=](const Fault &fault) { followUp->handleFault(fault); }});
+//
+//     const auto followUp = PendingFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange = stay});
+//     changeStay(id, {login, [=] { followUp->discardStoredFollowUp(); }},
+//                {login, [=](const Fault &fault) { followUp->checkOutcomeAfterFault(fault); }});
 class PendingFollowUp : public std::enable_shared_from_this<PendingFollowUp>
 {
 public:
     struct Change
     {
-        QStringList stays; // ids of the changed stays
+        QStringList stayIds; // ids of the changed stays
         FMasterDto
             stayBeforeChange{};    // the stay before the change; a new record if the guests weren't in the house yet
         bool removesGuest = false; // the change removes the guest in `stayBeforeChange` from the room
@@ -26,28 +27,28 @@ public:
     static std::shared_ptr<PendingFollowUp> storeFollowUp(const Change &change);
     PendingFollowUp(const Change &change, const PendingTask &work);
 
-    const QStringList &stays() const { return change.stays; }
+    const QStringList &changedStayIds() const { return change.stayIds; }
     // Call if the server has replied and the caller does the follow-up itself.
-    void discardStoredFollowUp() const { task.markDone(); }
+    void discardStoredFollowUp() const { storedTask.markDone(); }
     // Call if the server has replied. Loads the changed stays and runs the follow-up for them.
     void loadStaysAndRun();
     // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
-    void handleFault(const Fault &fault);
+    void checkOutcomeAfterFault(const Fault &fault);
     // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
-    void checkStays();
+    void checkOutcomes();
 
     // Reports the departure to the police. Guests who were only reserved were never reported.
-    static void reportDeparture(const FMasterDto &guest);
+    static void reportDepartureToPolice(const FMasterDto &guest);
     // Call after a login: continues what an earlier run of the program didn't finish.
-    static void resume();
+    static void resumeAll();
 
 private:
-    void checkStay(const QString &id);
-    void checkStayLater(const QString &id);
-    void fetchStay(const QString &id);
+    void checkOutcome(const QString &id);
+    void checkOutcomeLater(const QString &id);
+    void fetchStayAndFollowUp(const QString &id);
 
     Change change;
-    const PendingTask task;
-    QSet<QString> reportedIdNos; // ID numbers of guests in rooms that were already handled
-    QStringList sharedRooms;     // guest names of each room with co-guests
+    const PendingTask storedTask;
+    QSet<QString> reportedIdNos;      // ID numbers of guests in rooms that were already handled
+    QStringList sharedRoomGuestNames; // guest names of each room with co-guests
 };

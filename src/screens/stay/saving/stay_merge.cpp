@@ -17,33 +17,33 @@ namespace {
 // other fields are derived.
 using FieldCaptions = QList<std::pair<const char *, const char *>>;
 
-const FieldCaptions stayFields{{"masterBase.rmno", "room_no_colon"},
-                               {"masterBase.market", "market_colon"},
-                               {"masterBase.src", "source_colon"},
-                               {"masterBase.channel", "mem_channel"},
-                               {"masterBase.rsvType", "res_type_colon"},
-                               {"masterBase.mktactCode", "simple_m_active"},
-                               {"masterBase.promotion", "salespro_code_colon"},
-                               {"masterBase.payCode", "card_sale_paycode"},
-                               {"masterBase.salesman", "salesman_colon"},
-                               {"masterBase.cmscode", "commission_code_colon"},
-                               {"masterBase.groupCode", "resrv_group_code_colon"},
-                               {"masterBase.groupManager", "resrv_group_manager_colon"},
-                               {"masterBase.rsvMan", "res_p_colon"},
-                               {"masterBase.mobile", "cellphone_colon"},
-                               {"masterBase.cutoffDate", "resrv_hold_until_colon"}};
-const FieldCaptions roomFields{{"arr", "arriving_colon"},
-                               {"rsvArrDate", "arriving_colon"},
-                               {"dep", "leaving_colon"},
-                               {"rsvDepDate", "leaving_colon"},
-                               {"rmtype", "room_type_colon"},
-                               {"upRmtype", "house_uptype_colon"},
-                               {"upReason", "change_house_reason_colon"},
-                               {"ratecodeCategory", "room_rate_type"},
-                               {"ratecode", "room_rate_code_colon"},
-                               {"realRate", "house_price_colon"},
-                               {"dscReason", "preferential_reason"},
-                               {"packages", "packrate_colon"}};
+const FieldCaptions editableStayFields{{"masterBase.rmno", "room_no_colon"},
+                                       {"masterBase.market", "market_colon"},
+                                       {"masterBase.src", "source_colon"},
+                                       {"masterBase.channel", "mem_channel"},
+                                       {"masterBase.rsvType", "res_type_colon"},
+                                       {"masterBase.mktactCode", "simple_m_active"},
+                                       {"masterBase.promotion", "salespro_code_colon"},
+                                       {"masterBase.payCode", "card_sale_paycode"},
+                                       {"masterBase.salesman", "salesman_colon"},
+                                       {"masterBase.cmscode", "commission_code_colon"},
+                                       {"masterBase.groupCode", "resrv_group_code_colon"},
+                                       {"masterBase.groupManager", "resrv_group_manager_colon"},
+                                       {"masterBase.rsvMan", "res_p_colon"},
+                                       {"masterBase.mobile", "cellphone_colon"},
+                                       {"masterBase.cutoffDate", "resrv_hold_until_colon"}};
+const FieldCaptions editableRoomFields{{"arr", "arriving_colon"},
+                                       {"rsvArrDate", "arriving_colon"},
+                                       {"dep", "leaving_colon"},
+                                       {"rsvDepDate", "leaving_colon"},
+                                       {"rmtype", "room_type_colon"},
+                                       {"upRmtype", "house_uptype_colon"},
+                                       {"upReason", "change_house_reason_colon"},
+                                       {"ratecodeCategory", "room_rate_type"},
+                                       {"ratecode", "room_rate_code_colon"},
+                                       {"realRate", "house_price_colon"},
+                                       {"dscReason", "preferential_reason"},
+                                       {"packages", "packrate_colon"}};
 
 // `name` consists of the record's id and the field's name.
 struct FieldValue
@@ -73,27 +73,27 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
         const auto row = QVariant::fromValue(record);
         for (const auto &[field, caption] : fields)
             if (const auto fieldValue = value(row, field); fieldValue.isValid())
-                addValue(id, field, prefix + captionText(caption), fieldValue);
+                addValue(id, field, prefix + captionWithoutColon(caption), fieldValue);
     };
     const auto addGuest = [&](const FMasterDto &guest, const QString &prefix = {}) {
         const auto id = guest.masterBase.id;
         for (const auto &field : MasterUtil::guestFields())
             if (const auto *caption = MasterUtil::fieldCaptionKey(field))
-                addValue(id, field, prefix + captionText(caption), MasterUtil::guestField(guest, field));
+                addValue(id, field, prefix + captionWithoutColon(caption), MasterUtil::guestField(guest, field));
         addFields(guest, id, {{"masterBase.remark", "remark"}}, prefix);
     };
     const auto &base = stay.masterBase;
     addGuest(stay);
-    addFields(stay, base.id, stayFields);
-    addValue(base.id, "company", captionText("company"), companyName(base));
+    addFields(stay, base.id, editableStayFields);
+    addValue(base.id, "company", captionWithoutColon("company"), companyName(base));
     for (const auto &sharer : stay.masterLiveList)
         addGuest(sharer, sharer.masterGuest.name + ", ");
     if (stay.rsvSrcList.isEmpty())
-        addFields(base, base.id, roomFields);
+        addFields(base, base.id, editableRoomFields);
     for (const auto &block : stay.rsvSrcList) {
         const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
-        addFields(block, block.id, roomFields, prefix);
-        addValue(block.id, "rooms", prefix + captionText("resrv_rooms_colon"),
+        addFields(block, block.id, editableRoomFields, prefix);
+        addValue(block.id, "rooms", prefix + captionWithoutColon("resrv_rooms_colon"),
                  block.rmnum + countAssignedRooms(stay, block));
     }
     return fieldValues;
@@ -137,7 +137,7 @@ Fault makeCancelledFault()
 
 } // namespace
 
-FormEdits findEdits(const FMasterDto &edited, const FMasterDto &loaded)
+FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
 {
     const auto before = valuesByName(loaded);
     FormEdits changes;
@@ -153,12 +153,12 @@ void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
     const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
         auto *login = UserManager::sessionContext();
         auto editedStay = edited, originalStay = loaded;
-        StayDesk::reconcileGuests(editedStay, originalStay, current);
+        StayDesk::prepareGuestsForMerge(editedStay, originalStay, current);
         if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
         const auto currentValues = valuesByName(current);
-        auto edits = findEdits(editedStay, originalStay);
+        auto edits = findEditedFields(editedStay, originalStay);
         edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
         edits.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
                         {login, [failed] { failed(makeCancelledFault()); }});
@@ -166,18 +166,18 @@ void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
     StayDesk::fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
 
-void saveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-               const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending)
+void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+                       const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending)
 {
     hideNotSavedToast();
     auto *login = UserManager::sessionContext();
     const auto confirmAndSend = [=](const FMasterDto &stay, const FMasterDto &current) {
         const auto send = [=] {
             beforeSending(stay, current);
-            const auto mergeAgain = [=] { saveEdits(stay, current, saved, failed, beforeSending); };
-            StayDesk::saveMerged(stay, current, saved, StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
+            const auto mergeAgain = [=] { mergeAndSaveEdits(stay, current, saved, failed, beforeSending); };
+            StayDesk::saveMergedStay(stay, current, saved, StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
         };
-        confirmDates(stay, current, {login, send}, failed);
+        confirmPastDepartureOrOverbooking(stay, current, {login, send}, failed);
     };
     edited.isNew() ? confirmAndSend(edited, loaded) : mergeWithServer(edited, loaded, {login, confirmAndSend}, failed);
 }
@@ -200,8 +200,8 @@ static void confirmOrFail(const QString &question, const Callback<> &proceed, co
                    {UserManager::sessionContext(), answered}, {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-void confirmDates(const FMasterDto &stay, const FMasterDto &current, const Callback<> &proceed,
-                  const Callback<Fault> &failed)
+void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto &current, const Callback<> &proceed,
+                                       const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto askUser = [=, additionalRooms = additionalRoomDemand(stay, current)](const QString &soldOut,

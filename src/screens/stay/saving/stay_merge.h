@@ -7,7 +7,7 @@
 struct FormEdits;
 
 // Returns the fields that the user has edited since `loaded`. Derived fields aren't included.
-FormEdits findEdits(const FMasterDto &edited, const FMasterDto &loaded);
+FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded);
 
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
 // merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Calls
@@ -19,8 +19,8 @@ void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
 // Merges and saves the user's edits. Asks for confirmation if too few rooms are free, and rejects nights before the
 // business date. `beforeSending` is called right before the request is sent, with the merged stay and the server's
 // version.
-void saveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-               const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending = {});
+void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+                       const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending = {});
 // Asks for confirmation if the departure has already passed, or if too few rooms are free.
-void confirmDates(const FMasterDto &stay, const FMasterDto &current, const Callback<> &proceed,
-                  const Callback<Fault> &failed);
+void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto &current, const Callback<> &proceed,
+                                       const Callback<Fault> &failed);

@@ -64,12 +64,12 @@ void StaySave::findUnansweredCheckIn()
             loaded = *serverStay;
             sendRequest = [this](const auto &...answers) { sendEdits(answers...); };
         }
-        sendNow();
+        sendSaveRequest();
     };
-    StayDesk::findUnreportedCheckIn(stay, {this, proceed}, {this, [this](const Fault &fault) { fail(fault); }});
+    StayDesk::fetchAlreadyCheckedInStay(stay, {this, proceed}, {this, [this](const Fault &fault) { fail(fault); }});
 }
 
-FMasterDto StaySave::markReportedGuests(FMasterDto answer) const
+FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
 {
     for (const auto &report : sentPoliceReports) {
         auto *guest = StayDesk::findGuest(answer, Num(report.masterId.toDouble()));
@@ -81,7 +81,7 @@ FMasterDto StaySave::markReportedGuests(FMasterDto answer) const
     return answer;
 }
 
-void StaySave::sendNow()
+void StaySave::sendSaveRequest()
 {
     // New guests have no id to store a follow-up for. UnansweredCheckIns handles them.
     const auto &sharers = stay.masterLiveList;
@@ -92,9 +92,9 @@ void StaySave::sendNow()
     if (loaded.isNew()) // this save checks the guests in
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
     const auto pendingFollowUp =
-        areAllGuestsStored && !followUp.isKnownToPolice &&
+        areAllGuestsStored && !followUp.isDataFromPolice &&
                 !StayDesk::findFollowUpTasks(loaded, expectedStay, {}, {}).policeReports.isEmpty()
-            ? PendingFollowUp::storeFollowUp({.stays = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
+            ? PendingFollowUp::storeFollowUp({.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
             : nullptr;
     sendRequest({this,
                  [this, pendingFollowUp](const FMasterDto &received) {
@@ -107,7 +107,7 @@ void StaySave::sendNow()
                      // Further requests run in the background, because the user may already be
                      // entering the next guest.
                      const LookupScope background(UserManager::sessionContext());
-                     const auto answer = markReportedGuests(received);
+                     const auto answer = markGuestsReportedToPolice(received);
                      Q_EMIT saved(answer);
                      FaceMatch::linkScanToStay(stay, answer.masterBase.id);
                      followUp.run(loaded, answer);
@@ -117,9 +117,9 @@ void StaySave::sendNow()
                  }},
                 {this, [this, pendingFollowUp](const Fault &fault) {
                      if (pendingFollowUp)
-                         pendingFollowUp->handleFault(fault);
+                         pendingFollowUp->checkOutcomeAfterFault(fault);
                      // An earlier attempt of this save has already reached the server.
-                     if (PendingRequest::isAlreadySent(fault) && !std::exchange(hasRetried, true))
+                     if (PendingRequest::isAlreadySentFault(fault) && !std::exchange(hasRetried, true))
                          return findUnansweredCheckIn();
                      if (fault.kind == Fault::Business && !fault.retry) {
                          const auto reportFailure = [this, fault](TheAlert::Button) {
@@ -142,9 +142,9 @@ void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault
     const auto beforeSending = [this](const FMasterDto &mergedStay, const FMasterDto &current) {
         stay = mergedStay;
         loaded = current;
-        followUp.onServerChange(current.masterBase.id, [marks = current.masterBase.extraFlag](FMasterDto &guest) {
-            guest.masterBase.extraFlag = marks;
-        });
+        followUp.onGuestChangedOnServer(
+            current.masterBase.id,
+            [marks = current.masterBase.extraFlag](FMasterDto &guest) { guest.masterBase.extraFlag = marks; });
     };
-    saveEdits(stay, loaded, saved, failed, {this, beforeSending});
+    mergeAndSaveEdits(stay, loaded, saved, failed, {this, beforeSending});
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "device/commands.h"
-#include "screens/stay/saving/stay_follow_up.h"
+#include "screens/stay/saving/stay_save_follow_up.h"
 
 #include <QObject>
 
@@ -18,7 +18,7 @@ public:
     // `loaded` is the version that the edits are based on. For a new stay, it is a new record.
     StaySave(const FMasterDto &stay, const FMasterDto &loaded);
 
-    StayFollowUp followUp;
+    StaySaveFollowUp followUp;
     // Keeps the record in the tray after the save, because it contains other edits that aren't saved.
     bool keepsTrayItem = false;
     // Can replace the default request, e.g. for a room that is already reserved.
@@ -39,11 +39,11 @@ private:
     // Searches the server for the result of an earlier attempt whose reply was lost. If that has checked the guests in,
     // saves the edits in the existing stay instead of checking the guests in again.
     void findUnansweredCheckIn();
-    void sendNow();
+    void sendSaveRequest();
     void fail(const Fault &fault);
     // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks
     // yet.
-    FMasterDto markReportedGuests(FMasterDto answer) const;
+    FMasterDto markGuestsReportedToPolice(FMasterDto answer) const;
     // The default of `sendRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 

@@ -11,17 +11,17 @@
 #include "hotel/stay/stay_desk.h"
 #include "remote/call_context.h"
 #include "screens/stay/saving/nameless_rooms.h"
-#include "screens/stay/saving/stay_follow_up.h"
+#include "screens/stay/saving/stay_save_follow_up.h"
 #include "ui/panels/fault_message.h"
 
 #include <QCoreApplication>
 #include <QTimer>
 
 // Whether the request checks in a whole room, and not only new sharers.
-static bool isRoomCheckIn(const PendingRequest &sent) { return sent.subject.startsWith(SubjectPrefix::CheckIn); }
-static bool isCheckIn(const PendingRequest &sent)
+static bool isWholeRoomCheckIn(const PendingRequest &sent) { return sent.subject.startsWith(SubjectPrefix::CheckIn); }
+static bool isCheckInRequest(const PendingRequest &sent)
 {
-    return isRoomCheckIn(sent) || sent.subject.startsWith(SubjectPrefix::NewSharers);
+    return isWholeRoomCheckIn(sent) || sent.subject.startsWith(SubjectPrefix::NewSharers);
 }
 static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
@@ -55,11 +55,11 @@ static void scheduleOutcomeCheck(const Fault &fault)
 static void restoreFormInTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
-    if (StayDesk::bookerOfRoom(stay))
+    if (StayDesk::findBookerName(stay))
         return;
     stay.isTray = true;
     auto &tray = TrayManager::getInstance();
-    if (isRoomCheckIn(sent) && sent.program != QCoreApplication::applicationPid() &&
+    if (isWholeRoomCheckIn(sent) && sent.program != QCoreApplication::applicationPid() &&
         !tray.retrieveTray(stay.serialVersionUID).isValid())
         tray.addTray({.id = stay.serialVersionUID,
                       .data = QVariant::fromValue(stay),
@@ -72,7 +72,7 @@ static void restoreFormInTray(const PendingRequest &sent)
 static void saveGuestOfReservedRoom(const FMasterDto &guest, const FMasterDto &serverStay,
                                     const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {
-    const auto booker = StayDesk::bookerOfRoom(guest);
+    const auto booker = StayDesk::findBookerName(guest);
     if (!booker)
         return proceed(serverStay);
     const auto handleFault = [=](const Fault &fault) {
@@ -93,8 +93,8 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         const auto request = PendingRequest::find(sent.subject);
         return request && !request->isDone && request->sentAt == sent.sentAt;
     };
-    const bool isWholeRoom = isRoomCheckIn(sent);
-    if (!isPending() || !isCheckIn(sent))
+    const bool isWholeRoom = isWholeRoomCheckIn(sent);
+    if (!isPending() || !isCheckInRequest(sent))
         return;
     const auto checkAgain = [sent] { scheduleOutcomeCheck(sent.pendingFault()); };
     auto *login = UserManager::sessionContext();
@@ -108,7 +108,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         // Guests who were only reserved weren't reported to the police yet.
         const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
         FaceMatch::linkScanToStay(stay, serverStay.masterBase.id);
-        StayFollowUp{.isUserBusy = true, .isKnownToPolice = stay.valueMap.contains("pglIdStr")}.run(
+        StaySaveFollowUp{.isUserBusy = true, .isDataFromPolice = stay.valueMap.contains("pglIdStr")}.run(
             wasNotInHouse ? FMasterDto() : before, serverStay);
         sent.markDoneWithoutReply();
     };
@@ -126,7 +126,8 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         saveGuestOfReservedRoom(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
     };
     const IgnoreFailuresScope backgroundCallScope;
-    StayDesk::findSentCheckIn(sent, {login, handleStay}, {login, [checkAgain](const Fault &) { checkAgain(); }});
+    StayDesk::fetchStayAfterLostReply(sent, {login, handleStay},
+                                      {login, [checkAgain](const Fault &) { checkAgain(); }});
 }
 
 void UnansweredCheckIns::showCheckInFault(const Fault &fault)
@@ -144,8 +145,8 @@ void UnansweredCheckIns::showCheckInFault(const Fault &fault)
     const auto checkServer = [=] {
         const IgnoreFailuresScope backgroundCallScope;
         for (const auto &sent : PendingRequest::find(fault))
-            if (isCheckIn(sent))
-                StayDesk::findSentCheckIn(sent, {message, retryIfCheckedIn}, {message, [](const Fault &) {}});
+            if (isCheckInRequest(sent))
+                StayDesk::fetchStayAfterLostReply(sent, {message, retryIfCheckedIn}, {message, [](const Fault &) {}});
     };
     auto *checkTimer = new QTimer(message);
     QObject::connect(checkTimer, &QTimer::timeout, message, checkServer);
@@ -164,7 +165,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
     }
     for (const auto &sent : PendingRequest::all()) {
         // Check-ins that were sent since this login are already being checked.
-        if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
+        if (isCheckInRequest(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             checkCheckInOutcome(sent);
         else if (isExpired(sent) && (sent.isDone || sent.isFoundOnServer()))
             sent.discard();

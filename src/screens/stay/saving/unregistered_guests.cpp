@@ -5,7 +5,7 @@
 #include "hotel/guest/guest_matching.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
-#include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/duplicate_id_no_panel.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ QHash<QString, UnregisteredGuest> unregisteredGuests;
 
 QString noticeName(const QString &idNoOrName) { return "unread" + idNoOrName; }
 
-bool isAmong(const QList<FMasterDto> &guests, const MasterGuest &person)
+bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
     const auto isSamePerson = [&person](const MasterGuest &other) {
         return person.idNo.isEmpty() ? MasterUtil::isSameName(other, person) || MasterUtil::isPartialName(other, person)
@@ -56,7 +56,7 @@ void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &
     const auto reservedGuests = QList<FMasterDto>{reserved} + reserved.masterLiveList;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
         const auto &person = guest.masterGuest;
-        if (isAmong(reservedGuests, person))
+        if (isGuestInList(reservedGuests, person))
             continue;
         const auto notice = noticeName(person.idNo.isEmpty() ? person.name : person.idNo);
         unregisteredGuests[notice] = {person, reserved.masterBase.id};
@@ -76,7 +76,7 @@ void UnregisteredGuests::updateNoticesAfterCheckIn(const FMasterDto &stay)
         removeNotice(guest.masterGuest.idNo);
     for (const auto &notice : unregisteredGuests.keys()) {
         auto &[person, stayId] = unregisteredGuests[notice];
-        if (isAmong(guests, person))
+        if (isGuestInList(guests, person))
             NoticeBar::removeNotice(notice);
         if (!NoticeBar::hasNotice(notice)) {
             unregisteredGuests.remove(notice);

@@ -1,0 +1,27 @@
+#include "app/records/selected_row_actions.h"
+
+// The captions of actions that add a row. The new row is selected afterwards.
+static const QSet<QString> actionsThatAddRow{"add_label", "invoice_new"};
+
+void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
+{
+    showSelectionInQuestions(grid);
+    connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
+    if (defaultAction)
+        connect(grid, &Grid::rowPicked, this, [this, defaultAction] { run(defaultAction); });
+    connect(this, &ActionList::actionFinished, grid, [grid] {
+        if (auto *container = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
+            container->focusIgnoringEnter(grid);
+    });
+}
+
+void ActionList::bindToSelection(ListView *list, const char *defaultAction)
+{
+    bindToSelection(list->grid, defaultAction);
+    connect(this, &ActionList::actionFinished, list, [this, list](const QString &caption) {
+        list->reloadAfterChange(!isOutcomeUnknown, actionsThatAddRow.contains(caption));
+    });
+}
+
+// GCC 12 calls this constructor for actions without a rule, but doesn't instantiate it.
+template std::function<bool(const QVariant &)>::function();

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "app/records/action_views.h"
+#include "app/window/module_area.h"
+#include "hotel/shared/constants.h"
+#include "ui/lists/list_view.h"
+
+// Actions for the selected row of a list. They are also available if no row is selected; the context is invalid then.
+// After a successful action, the list is reloaded. If a row was deleted, the next one is selected. If the action
+// "add_label" has added a row, that row is selected. Pressing Enter or double-clicking a row runs the action whose
+// caption is the last argument:
+//
+//     list = new ListView({...});
+//     auto *actions = new SelectedRowActions(list,
+//                                     {{.caption = "add_label", .icon = "add", .call = ...},
+//                                      {.caption = "modify_label",
+//                                       .icon = "edit",
+//                                       .isEnabled = &QVariant::isValid,
+//                                       .call = [this](const QVariant &row, const CompletionHandler &done) { edit(row,
+//                                       done); }},
+//                                      createReturnHomeAction()},
+//                                     "modify_label");
+//     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
+//
+// If the user can select several rows, use SelectedRowActions<QVariantList>(list, {...}). Some actions depend on more
+// than the selection, for example on a mode, or they belong to the lists of several tabs. The screen then defines its
+// own context, and calls bindToSelection() for each list:
+//
+//     actions = new Actions<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
+//     actions->bindToSelection(list, "modify_label");
+//
+// For a screen that only consists of a list and its actions, use ListScreen (app/records/list_screen.h).
+template <class Context = QVariant>
+class SelectedRowActions : public Actions<Context>
+{
+public:
+    SelectedRowActions(ListView *list, const QList<Action<Context>> &actions, const char *defaultAction = nullptr)
+        : Actions<Context>(list, actions, [list] {
+            if constexpr (std::is_same_v<Context, QVariant>)
+                return list->grid->selectedItem();
+            else
+                return list->selected();
+        })
+    {
+        this->bindToSelection(list, defaultAction);
+    }
+};
+
+// Returns to the home screen.
+template <class Context = QVariant>
+Action<Context> createReturnHomeAction(const char *caption = "quit")
+{
+    return {.caption = caption, .icon = "back", .call = [](const Context &, const CompletionHandler &) {
+                Views::openClient(StaticConst::CLIENT_HOME);
+            }};
+}

@@ -1,0 +1,98 @@
+#include "hotel/guest/editable_guest_profile.h"
+
+#include "base/date_parts.h"
+#include "hotel/guest/guest_matching.h"
+
+RECORDS(EditableGuestProfile)
+
+// Copies fields from `other` that are empty in `part`. Fields that belong together, such as the parts of a name, form a
+// group. A group is copied as a whole if its first field is empty.
+template <class T>
+static void fillEmptyFieldGroups(T &part, const T &other, const QList<QByteArrayList> &fieldGroups)
+{
+    for (const auto &fields : fieldGroups) {
+        if (!value(part, fields.first()).toString().isEmpty())
+            continue;
+        for (const auto &name : fields) {
+            const auto *field = RecordType::of<T>().field(name);
+            field->setValue(&part, field->value(&other));
+        }
+    }
+}
+
+// Fills all empty fields. Those that are in no group are copied individually.
+template <class T>
+static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> fieldGroups = {})
+{
+    for (const auto &field : RecordType::of<T>().ownFields())
+        if (std::ranges::none_of(fieldGroups, [&](const auto &fields) { return fields.contains(field.name); }))
+            fieldGroups << QByteArrayList{field.name};
+    fillEmptyFieldGroups(part, other, fieldGroups);
+}
+
+void EditableGuestProfile::fillEmptyFieldsFrom(const EditableGuestProfile &other)
+{
+    fillEmptyFields(guestBase, other.guestBase,
+                    {{"name", "lastName", "firstName", "name3", "nameCombine"},
+                     {"idNo", "idCode", "idEnd"},
+                     {"companyName", "companyId"}});
+    fillEmptyFields(guestLinkBase, other.guestLinkBase);
+    if (other.guestPrefer) {
+        if (!guestPrefer)
+            guestPrefer.emplace();
+        fillEmptyFields(*guestPrefer, *other.guestPrefer);
+    }
+    fillEmptyFieldGroups(guestType, other.guestType,
+                         {{"manualNo"},
+                          {"market"},
+                          {"src"},
+                          {"saleman"},
+                          {"code1"},
+                          {"comments"},
+                          {"membershipNo", "membershipType", "membershipLevel"}});
+    if (street.isEmpty())
+        street = other.street;
+    if (guestType.sysCat == other.guestType.sysCat) {
+        if (guestType.vip == u"0" && !other.guestType.vip.isEmpty()) // "0" means no VIP
+            guestType.vip = other.guestType.vip;
+        fillEmptyFieldGroups(guestType, other.guestType, {{"vip"}, {"latency"}});
+    }
+    if (!MasterUtil::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
+        return;
+    guestType.sysCat = "B";
+    if (!other.guestBlack)
+        return;
+    if (!guestBlack)
+        guestBlack.emplace();
+    fillEmptyFieldGroups(*guestBlack, *other.guestBlack, {{"blackType", "isHalt"}, {"remark"}});
+}
+
+GuestInfoDto EditableGuestProfile::toProfile(const EditableGuestProfile &loaded) const
+{
+    GuestInfoDto profile = *this;
+    if (street != loaded.street)
+        profile.setDefaltAddr(street);
+    auto &type = profile.guestType;
+    if (type.sysCat != loaded.guestType.sysCat) {
+        if (type.sysCat == u'P' || type.sysCat == u'B')
+            type.vip = "";
+        if (type.sysCat != u'P')
+            type.latency = "";
+        if (type.sysCat != u'B' && profile.guestBlack)
+            profile.guestBlack->blackType = "";
+    }
+    // New parts of the profile don't have the guest's id yet.
+    const auto guest = profile.guestBase.id;
+    if (profile.guestPrefer)
+        profile.guestPrefer->guestId = guest;
+    if (profile.guestBlack)
+        profile.guestBlack->guestId = guest;
+    for (auto &address : profile.guestLinkAddrs)
+        address.guestId = guest;
+    auto &birth = profile.guestBase.birth;
+    if (birth.isValid() && loaded.guestBase.birth.isValid())
+        birth = dateTimeAt(birth.date(), loaded.guestBase.birth.time());
+    return profile;
+}
+
+#include "moc_editable_guest_profile.cpp"

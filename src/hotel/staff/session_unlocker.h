@@ -1,0 +1,25 @@
+#pragma once
+
+#include "base/callback.h"
+
+#include <QObject>
+
+// Unlocks the program after the server has lost the session. The server renews the session and checks the password. The
+// user has three tries to enter it.
+class SessionUnlocker : public QObject
+{
+    Q_OBJECT
+
+public:
+    enum Result { Unlocked, WrongPassword, RenewalFailed, ServerUnreachable };
+    static constexpr int maxTries = 3;
+
+    // Does nothing if the reply to an earlier call is still pending.
+    void unlock(const QString &password, Callback<Result> done);
+    int triesLeft() const { return maxTries - failedTries; }
+    void reset() { failedTries = 0; }
+
+private:
+    bool isUnlocking = false;
+    int failedTries = 0;
+};

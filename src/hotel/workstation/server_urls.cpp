@@ -1,0 +1,297 @@
+#include "hotel/workstation/server_urls.h"
+
+#include "base/program/config.h"
+#include "hotel/shared/shared_state.h"
+#include "local/login_manager.h"
+#include "local/store/database.h"
+#include "local/store/key_value_store.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+#include "remote/service.h"
+
+#include <QElapsedTimer>
+#include <QRegularExpression>
+#include <QUrlQuery>
+
+namespace ServerUrlUtil {
+
+bool urlSelected = false;
+
+namespace {
+
+constexpr QLatin1String vendorDomain{".mivo.example"};
+
+// Measures the speed of several lines, one after the other. Each download is repeated with more data until it takes at
+// least a second.
+struct SpeedTest : std::enable_shared_from_this<SpeedTest>
+{
+    QList<server_url> serverUrls;
+    Callback<QList<server_url>> done;
+    qsizetype currentUrlIndex = 0;
+    int downloadSizeInKb = 1;
+    QElapsedTimer timer;
+
+    void measureNext()
+    {
+        if (currentUrlIndex == serverUrls.size()) {
+            done(serverUrls);
+            return;
+        }
+        QUrl address(serverUrls[currentUrlIndex].url + LoadConfig::varoContext + "/TestServlet");
+        address.setQuery(QUrlQuery{{"size", QString::number(downloadSizeInKb)}});
+        timer.start();
+        Http::get(address,
+                  {Service::dispatcher(),
+                   [self = shared_from_this()](const Http::Response &answer) { self->handleReply(answer); }},
+                  {.timeout = std::chrono::seconds(4), .headers = {{"Cache-Control", "no-cache"}}});
+    }
+
+    void handleReply(const Http::Response &answer)
+    {
+        const auto elapsed = std::max<qint64>(timer.elapsed(), 1);
+        auto &line = serverUrls[currentUrlIndex];
+        if (answer)
+            line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
+        else if (!answer.timedOut)
+            line.speed = 0;
+        if (answer && elapsed < 1000 && downloadSizeInKb < 1000) {
+            downloadSizeInKb = downloadSizeInKb < 100 ? downloadSizeInKb * 10 : downloadSizeInKb == 100 ? 500 : 1000;
+        } else {
+            ++currentUrlIndex;
+            downloadSizeInKb = 1;
+        }
+        measureNext();
+    }
+};
+
+} // namespace
+
+bool isVendorUrl(const QString &address) { return QUrl(normalizeAddress(address)).host().endsWith(vendorDomain); }
+
+QString speedText(const server_url &line)
+{
+    const Num speed = isVendorUrl(line.url) ? std::min(line.speed.orZero(), 256.) : line.speed.orZero();
+    return speed.toString() + "KB/S";
+}
+
+QString normalizeAddress(const QString &address)
+{
+    const bool hasScheme =
+        address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
+    return (hasScheme ? QString() : QStringLiteral("http://")) + address +
+           (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
+}
+
+QString normalizeAddresses(const QString &list)
+{
+    QStringList lines;
+    static const QRegularExpression separators("[,，;\\s]+");
+    for (const auto &line : list.split(separators, Qt::SkipEmptyParts)) {
+        lines << normalizeAddress(line);
+        if (QUrl(lines.last()).host().isEmpty())
+            return {};
+    }
+    return lines.join(u',');
+}
+
+static void measureUrlSpeeds(const QList<server_url> &lines, Callback<QList<server_url>> done)
+{
+    const auto test = std::make_shared<SpeedTest>();
+    test->serverUrls = lines;
+    test->done = std::move(done);
+    test->measureNext();
+}
+
+void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done)
+{
+    QList<server_url> lines;
+    for (const auto &address : addresses.split(u',')) {
+        server_url line;
+        line.url = normalizeAddress(address);
+        line.urlName = "";
+        line.speed = 0;
+        lines << line;
+    }
+    measureUrlSpeeds(lines, std::move(done));
+}
+
+QString autoSelectableUrls(const QString &addresses)
+{
+    auto lines = addresses.split(u',');
+    const auto isUnencrypted = [](const QString &line) { return !line.startsWith(u"https://", Qt::CaseInsensitive); };
+    if (!std::all_of(lines.begin(), lines.end(), isUnencrypted))
+        lines.removeIf(isUnencrypted);
+    return lines.join(u',');
+}
+
+void getFastSpeedUrl(const QString &allAddresses, bool hotelPrior, Callback<QString, double> done)
+{
+    const auto addresses = autoSelectableUrls(allAddresses);
+    getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
+                                const auto [address, speed] = findFastestUrl(lines, addresses, hotelPrior);
+                                done(address, speed);
+                            }});
+}
+
+std::pair<QString, double> findFastestUrl(const QList<server_url> &lines, const QString &addresses, bool hotelPrior)
+{
+    const server_url *best = nullptr, *bestOfHotel = nullptr;
+    for (const auto &line : lines) {
+        const auto isFaster = [&](const server_url *other) { return line.speed.orZero() > (other ? other->speed : 0); };
+        if (isFaster(best))
+            best = &line;
+        if (!isVendorUrl(line.url) && isFaster(bestOfHotel))
+            bestOfHotel = &line;
+    }
+    if (hotelPrior && bestOfHotel)
+        best = bestOfHotel;
+    return best ? std::pair(best->url, best->speed.toDouble()) : std::pair(addresses.section(u',', 0, 0), 0.);
+}
+
+void setSelectedUrl(const QString &address, bool training)
+{
+    const QString line = normalizeAddress(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
+    RemoteConn::url = line;
+    RemoteConn::setEndpoint(context + "/messagebroker/amf");
+    RemoteConn::messageEndpoint = context + "/messagebroker/amfpolling";
+    RemoteConn::fileServiceURL = context + '/' + LoadConfig::varoFileService;
+}
+
+static Database &table()
+{
+    auto &database = Database::of<server_url>();
+    database.loadClass<server_url>();
+    return database;
+}
+
+static void selectFastestUrl(const QString &code)
+{
+    if (const auto line = getFastUrl(code))
+        setSelectedUrl(*line, true);
+    else
+        clearSelectedUrl(code);
+}
+
+// Adds missing parts to the URLs of the lines, measures their speed, and passes the lines to `done`.
+static void normalizeAndMeasureUrls(QList<server_url> lines,
+                                    const std::function<void(const QList<server_url> &lines)> &done)
+{
+    for (auto &line : lines) {
+        line.url = normalizeAddress(line.url.trimmed());
+        line.speed = 0;
+    }
+    measureUrlSpeeds(lines, {Service::dispatcher(), done});
+}
+
+QList<server_url> getAllUrlItems(const QString &code)
+{
+    return table().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
+}
+
+std::optional<server_url> getFastUrl(const QString &code)
+{
+    const auto lines = getAllUrlItems(code);
+    QStringList addresses;
+    for (const auto &line : lines)
+        addresses << line.url;
+    const auto selectable = autoSelectableUrls(addresses.join(u',')).split(u',');
+    for (const auto &line : lines)
+        if (selectable.contains(line.url) && line.speed.orZero() >= LoadConfig::defaultMinSpeed)
+            return line;
+    return {};
+}
+
+std::optional<server_url> getSelectedUrl(const QString &code)
+{
+    const auto lines = table().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {code});
+    return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
+}
+
+void setSelectedUrl(const server_url &line, bool store)
+{
+    if (store)
+        table().execute("UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
+                        {line.id.toDouble(), line.code});
+    setSelectedUrl(line.url, LoadConfig::isTrain);
+}
+
+void clearSelectedUrl(const QString &code)
+{
+    table().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {code});
+    RemoteConn::url = RemoteConn::messageEndpoint = QString();
+    RemoteConn::fileServiceURL = QString();
+    RemoteConn::setEndpoint({});
+}
+
+void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done)
+{
+    normalizeAndMeasureUrls(lines, [code, done](const QList<server_url> &measuredLines) {
+        for (auto line : measuredLines)
+            if (line.id > 0) {
+                table().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
+                                {line.urlName, line.url, line.speed.toDouble(), line.id.toDouble()});
+            } else {
+                line.code = code;
+                table().save(line);
+            }
+        selectFastestUrl(code);
+        done();
+    });
+}
+
+void testUrls(const QList<server_url> &lines, const Callback<> &done)
+{
+    normalizeAndMeasureUrls(lines, [done](const QList<server_url> &measuredLines) {
+        for (const auto &line : measuredLines)
+            table().execute("UPDATE server_url SET speed = ? WHERE id = ?",
+                            {line.speed.toDouble(), line.id.toDouble()});
+        done();
+    });
+}
+
+void deleteUrl(const server_url &line)
+{
+    table().remove(line);
+    if (line.isSelected == u"T")
+        selectFastestUrl(line.code);
+}
+
+void deleteSysUrl(const QString &code)
+{
+    table().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
+}
+
+QStringList urlNames(const RegisterHotel &hotel)
+{
+    const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
+    const auto savedNames = EncryptedLocalStoreUtil::getItem(hotel.code + URL_NAMES_KEY_SUFFIX);
+    auto names = savedNames.trimmed().isEmpty() ? QStringList() : savedNames.split(NAME_SEPARATOR);
+    if (names.size() != count) {
+        names.clear();
+        for (int i = 0; i < count; ++i)
+            names << hotel.descript + (i ? QString::number(i) : QString());
+    }
+    return names;
+}
+
+} // namespace ServerUrlUtil
+
+void AppUrl::fetchGroupUrl(const Callback<> &done)
+{
+    const auto handleReply = [done](const Http::Response &answer) {
+        if (!answer)
+            return;
+        RemoteConn::GROUP_URL = parseGroupUrl(answer.text());
+        done();
+    };
+    Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
+                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), handleReply});
+}
+
+QString AppUrl::parseGroupUrl(const QString &answer)
+{
+    for (const auto &entry : answer.split(u','))
+        if (const auto parts = entry.split(u'='); entry.startsWith("rurudeder") && parts.size() == 2)
+            return parts[1];
+    return QLatin1String("");
+}

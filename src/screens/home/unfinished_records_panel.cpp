@@ -1,0 +1,202 @@
+#include "screens/home/unfinished_records_panel.h"
+
+#include "app/commands.h"
+#include "app/window/module_area.h"
+#include "app/window/tray.h"
+#include "base/date_utils.h"
+#include "hotel/shared/constants.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/tiles/composite_button.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QToolButton>
+
+using namespace StaticConst;
+
+namespace {
+
+const struct
+{
+    QLatin1String screenName;
+    const char *caption, *icon;
+} screenShortcuts[] = {
+    {CLIENT_MASTER_INFO, "home_all_lists", "list"},
+    {CLIENT_PAY, "now_fee_model", "cash"},
+    {CLIENT_ROOM, "house_status_model", "board"},
+    {CLIENT_ROOM_INFO, "house_situation_model", "bed"},
+};
+
+QString firstFilledField(const QVariant &row, std::initializer_list<const char *> fields)
+{
+    for (const auto *field : fields)
+        if (const auto text = value(row, field).toString(); !text.isEmpty())
+            return text;
+    return {};
+}
+
+class UnfinishedRecordCard : public CompositeButton
+{
+    Q_OBJECT
+
+public:
+    explicit UnfinishedRecordCard(const TrayData &item)
+        : CompositeButton("menu")
+        , colour(Theme::colour(item.isResrv ? Theme::ReservationItem : Theme::StayItem))
+    {
+        setAccessibleName(item.label);
+
+        const auto &stay = item.data;
+        const auto createLabel = [](const QString &text) { return new ElidedLabel(text); };
+        const auto dateText = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
+        const auto roomNumber = firstFilledField(stay, {"masterBase.rmno"});
+        auto *title = createLabel(item.label);
+        auto *unsavedMark = new QLabel(QStringLiteral("*")), *unsavedText = new QLabel;
+        setStyleClass(title, "title");
+        ::setText(unsavedText, "tray_guest_notSave");
+        setStyleClass(unsavedText, "error");
+        unsavedMark->setFont(Theme::font(Theme::LargeTitle, true));
+        setStyleClass(unsavedMark, "error");
+        auto *roomLine = createLabel(
+            roomNumber.isEmpty() ? roomNumber : roomNumber + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
+
+        Form details{"tray_guest_name",
+                     createLabel(firstFilledField(stay, {"masterGuest.name"})),
+                     "tray_guest_arr",
+                     createLabel(dateText("masterBase.arr")),
+                     br,
+                     "tray_guest_mobile",
+                     createLabel(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
+                     "tray_guest_dep",
+                     createLabel(dateText("masterBase.dep"))};
+        details->measures.paddingRight = 5; // aligns the columns of all cards
+        Column cardContent{Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedText, spacing(Theme::IconButton)},
+                           details};
+        cardContent->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
+        setContent(cardContent);
+        for (auto *mark : {unsavedMark, unsavedText})
+            mark->setHidden(item.isSaved);
+        roomLine->setHidden(item.isResrv);
+
+        discardButton = new QToolButton(this);
+        discardButton->setIcon(::icon("close"));
+        setTip(discardButton, "tray_give_up");
+        discardButton->setFocusPolicy(Qt::NoFocus); // the arrow keys move from card to card, skipping this button
+        connect(discardButton, &QToolButton::clicked, this, [this, item] {
+            const auto removeFromTray = [id = item.id] { TrayManager::getInstance().removeTray(id); };
+            if (item.isSaved)
+                removeFromTray();
+            else
+                TheAlert::confirm(LanguageUtil::getMessage(Language::text("tray_discard"), item.label),
+                                  {this, removeFromTray});
+        });
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        event->key() == Qt::Key_Delete ? discardButton->click() : CompositeButton::keyPressEvent(event);
+    }
+    void resizeEvent(QResizeEvent *) override
+    {
+        discardButton->adjustSize();
+        discardButton->move(width() - discardButton->width() - Theme::size(4), Theme::size(4));
+    }
+    void paintEvent(QPaintEvent *event) override
+    {
+        CompositeButton::paintEvent(event);
+        QPainter painter(this);
+        painter.fillRect(QRect(2, 2, Theme::size(6), height() - 4), colour);
+    }
+
+private:
+    QColor colour;
+    QToolButton *discardButton;
+};
+
+} // namespace
+
+UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
+    : CalloutPanel("tray_manager_title", owner)
+    , cardLayout(new QVBoxLayout)
+    , emptyLabel(new QLabel)
+    , cardArea(new QWidget)
+{
+    arrowStyle = "top";
+    showTopCloseButton(true);
+    setText(emptyLabel, "tray_empty");
+    setStyleClass(emptyLabel, "muted");
+    emptyLabel->setAlignment(Qt::AlignCenter);
+
+    Column{noMargin, emptyLabel, cardLayout, stretch}.attachTo(cardArea);
+    scrollArea = makeScrollArea(cardArea);
+    scrollArea->setMinimumWidth(Theme::size(440)); // the buttons below need this width in some languages
+
+    Row buttonRow{noMargin};
+    for (const auto &screen : screenShortcuts) {
+        auto *button = makeMenuEntry(screen.caption, icon(screen.icon, Theme::Accent));
+        connect(button, &QPushButton::clicked, this, [this, &screen] {
+            if (openScreen(screen.screenName))
+                close(false);
+        });
+        buttonRow->addWidget(button, 1);
+        screenButtons.append({screen.screenName, button});
+    }
+    Column{scrollArea, buttonRow}.attachTo(content());
+    connect(&TrayManager::getInstance(), &TrayManager::itemsChanged, this, [this] {
+        if (openFlag())
+            showCards();
+    });
+}
+
+void UnfinishedRecordsPanel::opened()
+{
+    for (const auto &[screenKey, button] : std::as_const(screenButtons))
+        button->setVisible(Views::hasClient(screenKey));
+    showCards();
+}
+
+// Focuses the latest record, so that Enter opens it.
+void UnfinishedRecordsPanel::setInitialFocus()
+{
+    if (cardLayout->isEmpty())
+        CalloutPanel::setInitialFocus();
+    else
+        cardLayout->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
+}
+
+void UnfinishedRecordsPanel::showCards()
+{
+    const bool hadFocus = cardArea->isAncestorOf(focusWidget());
+    while (auto *item = cardLayout->takeAt(0)) {
+        item->widget()->hide();
+        item->widget()->deleteLater();
+        delete item;
+    }
+    const auto &items = TrayManager::getInstance().trayStack();
+    for (const auto &item : items) {
+        auto *card = new UnfinishedRecordCard(item);
+        connect(card, &QPushButton::clicked, this, [this, item] {
+            close(false);
+            TrayManager::openItem(item);
+        });
+        cardLayout->addWidget(card);
+        card->show(); // a hidden card can't get the focus
+    }
+    emptyLabel->setVisible(items.isEmpty());
+    constexpr int maxVisibleCards = 3;
+    int height = -cardLayout->spacing();
+    for (int i = 0; i < std::min(maxVisibleCards, cardLayout->count()); ++i)
+        height +=
+            cardLayout->itemAt(i)->sizeHint().height() + cardLayout->spacing(); // cards with Chinese names are higher
+    scrollArea->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
+    if (hadFocus)
+        setInitialFocus();
+}
+
+#include "unfinished_records_panel.moc"

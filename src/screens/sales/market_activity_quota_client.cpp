@@ -1,0 +1,314 @@
+#include "screens/sales/market_activity_quota_client.h"
+
+#include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/sales/market_activity_service.h"
+#include "screens/sales/quota_log.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/weekday_form.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+using namespace MarketActivityFacadeService;
+
+// A quota is the number of rooms that can be sold each day in a marketing activity. The hotel has quotas for a single
+// activity and for a group of activities. This struct contains what differs between them.
+struct QuotaKind
+{
+    QByteArray begin, end; // names of the record's fields for the first and the last day
+    bool hasPriceRules;
+    void (*fetchQuotas)(const MarketActivity &activity, const ListCallback &answer);
+    void (*fetchDayQuotas)(const MarketActivity &activity, const Callback<QVariantList> &days);
+    void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved);
+};
+
+namespace {
+
+const QuotaKind activityQuotaKind{
+    "activityBeginDatetime",
+    "activityEndDatetime",
+    true,
+    [](const MarketActivity &activity, const ListCallback &answer) { findHotelLimits({}, activity, answer); },
+    [](const MarketActivity &activity, const Callback<QVariantList> &days) {
+        findHotelLimitsDetail({}, activity, days);
+    },
+    [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+        auto records = toRecords<MarketActivityHotelLimit>(quotas);
+        for (auto &record : records)
+            record.activityCode = activity.code;
+        saveOrUpdateHotelLimits(records, {}, {}, saved);
+    }};
+const QuotaKind activityGroupQuotaKind{
+    "beginDatetime",
+    "endDatetime",
+    false,
+    [](const MarketActivity &activity, const ListCallback &answer) { findGroupLimits({}, activity, answer); },
+    [](const MarketActivity &activity, const Callback<QVariantList> &days) {
+        findGroupLimitsDetail({}, activity, days);
+    },
+    [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+        auto records = toRecords<MarketActivityCodegroupLimit>(quotas);
+        for (auto &record : records)
+            record.codeGroup = activity.codeGroup;
+        saveOrUpdateGroupLimits(records, saved);
+    }};
+
+const ChoiceBox::Choices openStateChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
+const ChoiceBox::Choices periodModes{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
+
+QByteArray weekdayFieldName(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
+
+bool hasOpenDayWithoutRooms(const QVariantMap &weekdays)
+{
+    for (int day = 0; day < 7; ++day)
+        if (weekdays[weekdayFieldName(day, "Open")] == QVariant("T") &&
+            weekdays[weekdayFieldName(day, "Num")].toInt() == 0)
+            return true;
+    return false;
+}
+
+} // namespace
+
+MktHotelLimit::MktHotelLimit()
+    : MarketActivityQuotaClient(activityQuotaKind)
+{}
+
+MktGroupLimit::MktGroupLimit()
+    : MarketActivityQuotaClient(activityGroupQuotaKind)
+{}
+
+MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKind &quotaKind)
+    : quotaKind(quotaKind)
+    , title(new QLabel)
+    , quotaList(new ListView(
+          {.source = [this, &quotaKind](const ListQuery &,
+                                        const ListCallback &answer) { quotaKind.fetchQuotas(marketActivity, answer); },
+           .columns = {}}))
+    , roomTypeFilter(new SuggestDataInput(SuggestCodeDescript,
+                                          [this](const SuggestCallback &answer) { fetchRoomTypesOfActivity(answer); }))
+    , quotaCalendar(new DatePad)
+{
+    setRefreshEnable(true);
+    title->setWordWrap(true);
+    QList<Action<QVariant>> quotaListActions{
+        {.caption = "add_label",
+         .icon = "add",
+         .call = [this](const QVariant &, const CompletionHandler &done) { openQuotaForm({}, done); }},
+        {.caption = "modify_label",
+         .icon = "edit",
+         .isEnabled = &QVariant::isValid,
+         .call = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
+    if (quotaKind.hasPriceRules)
+        quotaListActions << Action<QVariant>{
+            .caption = "log", .icon = "history", .call = [this](const QVariant &, const CompletionHandler &) {
+                openQuotaLog(marketActivity);
+            }};
+    quotaListActions << Action<QVariant>{
+        .caption = "back_label", .icon = "back", .call = [](const QVariant &, const CompletionHandler &) {
+            Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
+        }};
+    callOnLanguageChange(this, [this] {
+        quotaList->grid->setColumns(quotaColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
+    });
+    auto *actions = new SelectedRowActions(quotaList, quotaListActions, "modify_label");
+    connect(actions, &ActionList::actionFinished, this, &MarketActivityQuotaClient::refresh);
+    connect(roomTypeFilter, &SuggestDataInput::textChanged, this, &MarketActivityQuotaClient::showQuotaOfDays);
+    Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
+           {quotaList, 2},
+           Row{noMargin, "room_type", roomTypeFilter, stretch},
+           {quotaCalendar, 3}}
+        .attachTo(this);
+}
+
+void MarketActivityQuotaClient::dealWithData(const QVariant &data)
+{
+    if (data.isValid())
+        marketActivity = toRecord<MarketActivity>(data);
+}
+
+void MarketActivityQuotaClient::opened()
+{
+    title->setText(QStringList{marketActivity.descript, marketActivity.remark}.join(u'\n').trimmed());
+    quotaCalendar->setDisplayedMonth(std::max(marketActivity.beginDatetime.date(), DateUtils::bizDate.value().date()));
+    quotaBounds = {};
+    priceRules.clear();
+    RoomFacadeService::countRoomNoHessian({}, {contextWhileOpen(), [this](Num rooms) {
+                                                   quotaBounds =
+                                                       QuotaBounds::forActivity(int(rooms.orZero()), marketActivity);
+                                               }});
+    if (quotaKind.hasPriceRules)
+        listMktactHotelLimitConfig(marketActivity,
+                                   {contextWhileOpen(), [this](const QVariantList &found) { priceRules = found; }});
+    refresh();
+    quotaList->setFocus();
+}
+
+void MarketActivityQuotaClient::closed()
+{
+    quotaList->clear();
+    dayQuotas.clear();
+    roomTypeFilter->setText({});
+    showQuotaOfDays();
+}
+
+void MarketActivityQuotaClient::refresh()
+{
+    quotaList->reload();
+    quotaKind.fetchDayQuotas(marketActivity,
+                             {contextWhileOpen(), [this](const QVariantList &days) {
+                                  dayQuotas = days;
+                                  roomTypeFilter->invalidateSuggestedRecords();
+                                  // Selects the first room type that has a quota.
+                                  if (roomTypeFilter->text().isEmpty())
+                                      for (const auto &day : days)
+                                          for (const auto &[type, text] : toMap(day).asKeyValueRange())
+                                              if (roomTypeFilter->text().isEmpty() && QuotaDay::parse(text.toString()))
+                                                  roomTypeFilter->setText(type);
+                                  showQuotaOfDays();
+                              }});
+}
+
+// Offers only room types with a quota.
+void MarketActivityQuotaClient::fetchRoomTypesOfActivity(const SuggestCallback &answer)
+{
+    const auto offerRoomTypesOfActivity = [this, answer](QVariantList types) {
+        types.removeIf([this](const QVariant &type) {
+            const auto code = value(type, "code").toString().toLatin1();
+            return std::ranges::none_of(dayQuotas, [&](const QVariant &day) {
+                return QuotaDay::parse(value(day, code).toString()).has_value();
+            });
+        });
+        answer(types);
+    };
+    FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offerRoomTypesOfActivity});
+}
+
+void MarketActivityQuotaClient::showQuotaOfDays()
+{
+    QHash<QDate, DayText> texts;
+    auto date = marketActivity.beginDatetime.date(); // `dayQuotas` has one row per day, starting here
+    for (const auto &day : std::as_const(dayQuotas)) {
+        if (const auto quota = QuotaDay::parse(value(day, roomTypeFilter->text().toLatin1()).toString()))
+            texts[date] = {quota->soldText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
+        date = date.addDays(1);
+    }
+    quotaCalendar->setDayTexts(texts);
+}
+
+// Creates a row for each weekday, with its number of rooms and its price rule.
+WeekdayForm *MarketActivityQuotaClient::createWeekdayForm(const QVariantMap &weekdayValues) const
+{
+    const auto validateRoomCount = [quotaBounds = quotaBounds](const QVariant &rooms) {
+        return quotaBounds.contains(rooms.toDouble()) ? QString()
+                                                      : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"),
+                                                                                 quotaBounds.lower, quotaBounds.upper);
+    };
+    const auto createWeekdayFields = [&](int day) {
+        QList<FormField> fields;
+        if (quotaKind.hasPriceRules) {
+            auto *priceRuleBox = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
+            const auto addPriceRule = [priceRuleBox](const QString &text) {
+                if (priceRuleBox->findData(text) < 0)
+                    priceRuleBox->addItem(QString(text).remove(u'|'), text);
+            };
+            for (const auto &config : std::as_const(priceRules))
+                addPriceRule(QuotaInput::joinPriceRule(config, "operation", "value"));
+            // The group may no longer offer the rule of this quota.
+            addPriceRule(value(weekdayValues, weekdayFieldName(day, "")).toString());
+            fields << FormField{weekdayFieldName(day, ""), nullptr, priceRuleBox};
+        }
+        return fields << FormField{weekdayFieldName(day, "Num"), nullptr, new CusNumericStepper,
+                                   FieldRules{.check = validateRoomCount}}
+                      << FormField{weekdayFieldName(day, "Open"), nullptr, new ChoiceBox(openStateChoices)};
+    };
+    return new WeekdayForm(createWeekdayFields, {.firstRowWeekday = 1});
+}
+
+void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const CompletionHandler &done)
+{
+    const auto weekdayValues = quota.isValid() ? QuotaInput::toWeekdays(quota) : QVariantMap();
+    auto *weekdays = this->createWeekdayForm(weekdayValues);
+    auto *periodModeBox = new ChoiceBox(periodModes);
+    auto *datesInput = new QLineEdit;
+    datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
+    auto *begin = new DateField, *end = new DateField;
+    const auto isModeSelectedRule = [](const char *mode) {
+        return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(mode); };
+    };
+    const auto enableWeekdaysInPeriod = [=] {
+        if (periodModeBox->value() == u"range")
+            weekdays->setAvailableDays(begin->selectedDate().date(), end->selectedDate().date());
+        else
+            weekdays->setAvailableDays(parseQuotaDates(datesInput->text()).value_or(QList<QDate>()));
+    };
+    const auto activityEnd = marketActivity.endDatetime.date();
+    const auto validateDayInActivity = [=](const QDate &day) {
+        return day <= activityEnd ? QString()
+                                  : LanguageUtil::getMessage(Language::text("quota_beyond_activity"),
+                                                             DateUtils::formatDate(activityEnd.startOfDay()));
+    };
+    const auto validateDates = [=](const QVariant &text) {
+        const auto days = parseQuotaDates(text.toString());
+        return days ? validateDayInActivity(*std::ranges::max_element(*days))
+                    : LanguageUtil::getMessage(Language::text("quota_dates_wrong"), Language::text("quota_dates_hint"));
+    };
+    const auto validateLastDay = [=](const QVariant &day) {
+        return day.toDateTime().isValid() ? validateDayInActivity(day.toDate()) : QStringLiteral("end_date_not_null");
+    };
+    auto *dialog = new FormDialog(
+        quotaKind.hasPriceRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
+        {{"mode", "quota_period", periodModeBox, FieldRules{.onEdited = enableWeekdaysInPeriod}},
+         {"begin", "begin_date", begin,
+          FieldRules{.check = required("begin_date_not_null"),
+                     .onEdited = enableWeekdaysInPeriod,
+                     .isShown = isModeSelectedRule("range")}},
+         {"end", "end_date", end,
+          FieldRules{.check = validateLastDay,
+                     .rangeBegin = {"begin"},
+                     .onEdited = enableWeekdaysInPeriod,
+                     .isShown = isModeSelectedRule("range")}},
+         {"dates", "quota_by_dates", datesInput,
+          FieldRules{.check = validateDates,
+                     .onEdited = enableWeekdaysInPeriod,
+                     .wide = true,
+                     .isShown = isModeSelectedRule("dates")}},
+         {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+          FieldRules{.check = required("choise_house_type"), .wide = true}},
+         {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
+        [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
+            QuotaInput input{typed["rmtypes"].toString(), {}, typed};
+            if (typed["mode"] == QVariant("range"))
+                input.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
+            else
+                for (const auto &day : parseQuotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
+                    input.periods.append({day, day});
+            const auto quotaRecords = input.toRecords(quotaKind.begin, quotaKind.end);
+            if (quotaRecords.isEmpty())
+                return void(TheAlert::show(Language::text("wjb_selectweed")));
+            const auto sendQuotas = [=, this] { quotaKind.save(marketActivity, quotaRecords, saved); };
+            if (hasOpenDayWithoutRooms(typed))
+                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendQuotas});
+            else
+                sendQuotas();
+        },
+        2);
+    const auto firstDay =
+        quota.isValid() ? value(quota, quotaKind.begin) : DateUtils::cutDateTime(marketActivity.beginDatetime);
+    const auto lastDay =
+        quota.isValid() ? value(quota, quotaKind.end) : DateUtils::cutDateTime(marketActivity.endDatetime);
+    dialog->fields->show(QVariantMap{
+        {"mode", "range"}, {"begin", firstDay}, {"end", lastDay}, {"rmtypes", value(quota, "rmtypes").toString()}});
+    enableWeekdaysInPeriod();
+    if (quota.isValid())
+        weekdays->show(weekdayValues);
+    dialog->open(done);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "app/window/module_area.h"
+#include "hotel/sales/activity_quota.h"
+
+class DatePad;
+class CompletionHandler;
+class ListView;
+class QLabel;
+class SuggestCallback;
+class SuggestDataInput;
+class WeekdayForm;
+struct QuotaKind;
+
+// Sets how many rooms can be sold each day in a marketing activity or a group of activities.
+class MarketActivityQuotaClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    void opened() override;
+    void closed() override;
+    void refresh() override;
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override { return QVariant::fromValue(marketActivity); }
+
+protected:
+    explicit MarketActivityQuotaClient(const QuotaKind &quotaKind);
+
+private:
+    void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
+    WeekdayForm *createWeekdayForm(const QVariantMap &weekdayValues) const;
+    void showQuotaOfDays();
+    void fetchRoomTypesOfActivity(const SuggestCallback &answer);
+
+    const QuotaKind &quotaKind;
+    MarketActivity marketActivity;
+    QuotaBounds quotaBounds;
+    QVariantList priceRules; // the price changes that the user can select
+    QVariantList dayQuotas;
+    QLabel *title;
+    ListView *quotaList;
+    SuggestDataInput *roomTypeFilter;
+    DatePad *quotaCalendar;
+};
+
+struct MktHotelLimit : MarketActivityQuotaClient
+{
+    MktHotelLimit();
+};
+
+struct MktGroupLimit : MarketActivityQuotaClient
+{
+    MktGroupLimit();
+};

@@ -1,0 +1,61 @@
+#include "screens/settings/code_catalogue_view.h"
+
+#include "base/text/language.h"
+#include "screens/settings/code_pages.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/grids/grid.h"
+
+#include <QStackedWidget>
+
+CodeCatalogueView::CodeCatalogueView()
+    : catalogueGrid(
+          new Grid({{.title = "catalogue_title",
+                     .width = 150,
+                     .text = [](const QVariant &row) { return Language::text(value(row, "caption").toString()); }}}))
+    , pageStack(new QStackedWidget)
+{
+    QVariantList rows;
+    for (const auto &catalogue : codeCatalogues())
+        rows << QVariantMap{{"id", catalogue.code}, {"caption", catalogue.caption}};
+    catalogueGrid->setRows(rows);
+    catalogueGrid->setFixedWidth(Theme::size(170));
+    connect(catalogueGrid, &Grid::rowsSelected, this, &CodeCatalogueView::openSelectedCatalogue);
+    Row{noMargin, catalogueGrid, {pageStack, 1}}.attachTo(this);
+}
+
+void CodeCatalogueView::opened()
+{
+    openCatalogue(0);
+    catalogueGrid->setFocus();
+}
+
+void CodeCatalogueView::openSelectedCatalogue()
+{
+    const int newCatalogue = catalogueGrid->currentIndex().row();
+    if (newCatalogue < 0 || newCatalogue == shownCatalogueIndex)
+        return;
+    if (UnsavedChanges::find(pageStack))
+        catalogueGrid->selectRow(shownCatalogueIndex); // until the user has saved or discarded the changes
+    UnsavedChanges::confirmLeave(pageStack, {this, [this, newCatalogue] { openCatalogue(newCatalogue); }});
+}
+
+void CodeCatalogueView::openCatalogue(int catalogue)
+{
+    shownCatalogueIndex = catalogue;
+    catalogueGrid->selectRow(catalogue);
+    const auto &definition = codeCatalogues()[catalogue];
+    auto &page = pagesByKind[definition.kind];
+    if (!page) {
+        page = CodePage::create(definition.kind);
+        pageStack->addWidget(page);
+    }
+    pageStack->setCurrentWidget(page);
+    page->show(definition);
+}
+
+void CodeCatalogueView::refresh()
+{
+    if (auto *page = qobject_cast<CodePage *>(pageStack->currentWidget()))
+        page->reload();
+}

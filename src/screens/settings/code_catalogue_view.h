@@ -1,0 +1,27 @@
+#pragma once
+
+#include "ui/panels/oc_container.h"
+
+class Grid;
+class QStackedWidget;
+
+// Lists the hotel's code catalogues, such as floors, room types and payment codes. A page beside the list shows the
+// codes of the selected catalogue.
+class CodeCatalogueView : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    CodeCatalogueView();
+    void opened() override;
+    void refresh();
+
+private:
+    void openSelectedCatalogue();
+    void openCatalogue(int catalogue);
+
+    Grid *catalogueGrid;
+    QStackedWidget *pageStack;
+    int shownCatalogueIndex = 0;                   // index in codeCatalogues()
+    std::array<class CodePage *, 8> pagesByKind{}; // created when needed
+};

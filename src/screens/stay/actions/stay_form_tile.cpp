@@ -1,0 +1,71 @@
+#include "screens/stay/actions/stay_form_tile.h"
+
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "screens/stay/saving/stay_merge.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/record_store.h"
+
+StayFormTile::StayFormTile(ShownStay &stay, const QList<FormField> &fields, InitialValues initialValues, Save save)
+    : stay(stay)
+    , fields(new FieldTable(this, fields))
+    , initialValues(std::move(initialValues))
+    , save(std::move(save))
+{
+    Column{this->fields->form(), stretch}.attachTo(content());
+    trackUnsavedChanges([this] { return this->fields->isModified(); });
+}
+
+void StayFormTile::opened()
+{
+    fields->lock("readOnly", StayDesk::isReadOnly(*stay));
+    fields->show(initialValues(*stay));
+}
+
+void StayFormTile::doOk()
+{
+    if (StayDesk::isReadOnly(*stay))
+        return closeApp();
+    FieldTable::submit({fields}, {this, [this](const FormEdits &input) {
+                                      const CompletionHandler done(
+                                          this, [this] { Tile::continueAfterSave(); },
+                                          [this](const Fault &fault) {
+                                              showFault(fault, {&stay, [this] { stay.reload(); }});
+                                          });
+                                      const ActionScope scope(done.failureCallback());
+                                      save(input, done);
+                                  }});
+}
+
+StayFormTile *createStayForm(ShownStay &stay, const QList<FormField> &fields)
+{
+    auto lockableFields = fields;
+    for (auto &field : lockableFields)
+        field.rules.lockReasons.append("readOnly");
+    return new StayFormTile(
+        stay, lockableFields, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
+        [&stay](const FormEdits &input, const CompletionHandler &done) {
+            if (input.edits.isEmpty())
+                return done();
+            const RecordStore<FMasterDto> stays{
+                .find =
+                    [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
+                        StayDesk::fetchCurrentStay(loaded, {current, current}, done.failureCallback());
+                    },
+                .change =
+                    [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {
+                        const auto sendStay = [=] { StayDesk::saveMergedStay(merged, current, saved, saved); };
+                        confirmPastDepartureOrOverbooking(merged, current, {UserManager::sessionContext(), sendStay},
+                                                          done.failureCallback());
+                    }};
+            stays.save(input, {&stay, [&stay, done](const FMasterDto &current) {
+                                   stay.merge(current);
+                                   done();
+                               }});
+        });
+}
+
+StayFormTile *createRemarkForm(ShownStay &stay)
+{
+    return createStayForm(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}});
+}

@@ -1,0 +1,193 @@
+#include "screens/stay/fields/rate_category_fields.h"
+
+#include "base/text/language.h"
+#include "hotel/rate/rate_categories.h"
+#include "remote/call_context.h"
+#include "screens/cards/list_member_query_wnd.h"
+#include "screens/profiles/company_input.h"
+#include "screens/stay/fields/rate_code_select_view.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/control.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/label.h"
+
+using FieldValidator = std::function<QString(const QVariant &value)>;
+
+static FieldValidator combineChecks(const FieldValidator &first, const FieldValidator &second)
+{
+    return [=](const QVariant &value) {
+        const auto reason = first(value);
+        return reason.isEmpty() ? second(value) : reason;
+    };
+}
+
+RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
+    : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.payerRateKind(); }))
+    , vipnoInput(new CardNumberInput)
+    , stay(stay)
+    , pricing(pricing)
+    , partnerCaption(new ElidedLabel)
+    , showInfoBody(new ElidedLabel)
+    , promotionInput(new CodeBaseInput("promotion"))
+{
+    const auto isPartner = [this](RateKind::Partner partner) {
+        return [this, partner] { return this->pricing.payerRateKind().requiredPartner == partner; };
+    };
+    const auto isCardFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
+    // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it
+    // may stay so, because the other guests may arrive before the member.
+    const auto hasRequiredCard = [this] {
+        const auto &loadedBase = this->stay.loadedRecord().masterBase;
+        const bool keepsRateWithoutCard = !this->stay->isNew() && loadedBase.memberNo.isEmpty() &&
+                                          loadedBase.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
+        return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
+    };
+    // On the one-page form, a group needs no company that has organised the stay.
+    const auto validateCompany = [this](const QVariant &) {
+        const auto *guestType = this->pricing.guestType();
+        const bool isValid = companyInput->value() > 0 || (guestType && guestType->type == RateGuestType::Group);
+        return QString(isValid ? "" : guestType ? guestType->payerMissingText : "treaty_un_not_null");
+    };
+    // The one-page form for a stay shows the card field beside the guest instead.
+    const auto showsCard = [this] {
+        return this->pricing.payerRateKind().requiredPartner == RateKind::Member &&
+               (!this->pricing.guestType() || this->pricing.blockIndex() >= 0);
+    };
+    const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolder().isEmpty(); };
+    const FieldRules companyRules{.check = validateCompany,
+                                  .lockReasons = {"rate"},
+                                  .isShown = isPartner(RateKind::Company),
+                                  .captionWidget = partnerCaption};
+    const FieldRules cardRules{.check = combineChecks(required("vip_no_not_null", hasRequiredCard),
+                                                      required("list_mem_card_prompt", isCardFound)),
+                               .lockReasons = {"all", "shared"},
+                               .isShown = showsCard,
+                               .isBesidePreviousField = true};
+    const FieldRules promotionRules{.check = required("salespro_code_not_null"),
+                                    .lockReasons = {"all", "shared"},
+                                    .isShown = isPartner(RateKind::Promotion),
+                                    .isBesidePreviousField = true};
+    formFields = {{"", "", companyInput, companyRules},
+                  {"", "", vipnoInput, cardRules},
+                  {"", "", promotionInput, promotionRules},
+                  {"", "vip_name_colon", showInfoBody, {.wide = true, .isShown = showsHolder}}};
+    if (pricing.inputMode() == Pricing::ByRateCategory)
+        formFields.prepend(createRateCategoryField());
+    const auto promotionEdited = [this] {
+        stayFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
+        this->pricing.handleEditedRateFields();
+        updateFields();
+        this->stay.notifyEdited();
+    };
+    stayFieldTable = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
+                                           {"promotion", "", promotionInput, {.onEdited = promotionEdited}}});
+
+    connect(companyInput, &DropField::changed, this, [this] {
+        const auto company = companyInput->selectedCompany();
+        std::get<double>(shownCompany) = value(company, "id").toDouble();
+        this->pricing.chooseCompany(company);
+    });
+    connect(vipnoInput, &CardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
+    // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
+    // this number.
+    connect(&stay, &ShownStay::changed, this, [this] { stayFieldTable->showExternalChanges(this->stay->masterBase); });
+    connect(&pricing, &Pricing::ratecodeSelectionRequired, this, [this](const QStringList &codes) {
+        RateCodeSelectView::openDialog(codes.join(u','), {this, [this](const QString &code) {
+                                                              if (code.isEmpty())
+                                                                  return;
+                                                              this->pricing.chooseRatecode(code);
+                                                              Q_EMIT ratecodeChosen(code);
+                                                          }});
+    });
+    connect(&pricing, &Pricing::rateFieldsChanged, this, [this] {
+        if (this->stay->masterBase.memberNo.isEmpty())
+            RateCodeSelectView::closeDialog();
+    });
+}
+
+FormField RateCategoryFields::createRateCategoryField()
+{
+    auto *categoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
+        const auto &base = stay->masterBase;
+        const bool isIndividual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
+        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().categoryFlag == '7');
+    });
+    const auto isAllowedCategory = [=, this] {
+        const bool wasLongStay =
+            RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).categoryFlag == '7';
+        return categoryInput->isValidCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
+                                                wasLongStay == (pricing.rateKind().categoryFlag == '7'));
+    };
+    const auto check =
+        combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
+    return {"ratecodeCategory",
+            "room_rate_type",
+            categoryInput,
+            {.check = check, .lockReasons = {"rate"}, .isShown = [this] { return !pricing.isSoldByHour(); }}};
+}
+
+void RateCategoryFields::focusPartnerField()
+{
+    QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
+    if (auto *field = partners[pricing.payerRateKind().requiredPartner]; field && !field->isHidden())
+        runAfterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
+}
+
+void RateCategoryFields::setPageValues()
+{
+    // Otherwise, input for the previous record would remain, or an empty field would remove the new record's card.
+    vipnoInput->setText({});
+    stayFieldTable->show(stay->masterBase);
+}
+
+void RateCategoryFields::updateFields()
+{
+    const auto &base = stay->masterBase;
+    const auto &payer = pricing.payerRateKind();
+    const auto companyId = payer.requiredPartner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
+    // If the user has entered a text that matches no company, it stays until another stay or another kind of
+    // company is shown.
+    const std::tuple newCompany(companyId, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
+    if (std::exchange(shownCompany, newCompany) != newCompany) {
+        companyInput->invalidateSuggestedRecords();
+        companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
+        companyInput->textInput->setDescription(companyId > 0 ? stay->companyDes : QString());
+    }
+    stayFieldTable->showExternalChanges(base);
+    showInfoBody->setText(pricing.cardHolder());
+    if (payer.requiredPartner != RateKind::Nobody)
+        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
+}
+
+void RateCategoryFields::getPageValues()
+{
+    if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
+        stay->masterBase.setMemberCard("");
+    stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
+}
+
+void RateCategoryFields::openMemberSearch(bool isTyped)
+{
+    const auto number = vipnoInput->text().trimmed();
+    // The user has selected another kind of partner meanwhile, so the card field is about to be hidden.
+    const bool hasOtherPartner = pricing.payerRateKind().requiredPartner != RateKind::Member;
+    if (number.isEmpty() || hasOtherPartner || (number == stay->masterBase.memberNo && !isTyped))
+        return;
+    ListMemberQueryWnd::open(number, {this, [this](const QString &action, const QVariant &card) {
+                                          const ActionScope change({}, createSubmitDelayToken(vipnoInput));
+                                          const auto sta = value(card, "sta").toString();
+                                          if (action == u"close")
+                                              return vipnoInput->setText(stay->masterBase.memberNo);
+                                          if (sta == u"I" || sta == u"Y") {
+                                              if (action == u"self")
+                                                  Q_EMIT cardHolderChosen(card);
+                                              return pricing.chooseCard(value(card, "card_no").toString(),
+                                                                        action == u"self");
+                                          }
+                                          vipnoInput->clear();
+                                          vipnoInput->setFocus();
+                                          TheAlert::show(Language::text("card_unavailable"));
+                                      }});
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "hotel/rate/pricing.h"
+#include "screens/stay/record/shown_stay.h"
+#include "ui/forms/field_table.h"
+
+class CardNumberInput;
+class CompanyInput;
+class ElidedLabel;
+class SuggestDataInput;
+
+// Form fields for the rate category and for what the rate is based on. Depending on the category, that is an
+// agreement with a company, a member's card or a promotion.
+class RateCategoryFields : public QObject
+{
+    Q_OBJECT
+
+public:
+    RateCategoryFields(ShownStay &stay, Pricing &pricing);
+    const QList<FormField> &fields() const { return formFields; }
+
+    // Call after another record was loaded, before updateFields().
+    void setPageValues();
+    // Call after the record has changed.
+    void updateFields();
+    // Writes the company's name into the stay, and removes the card if the user has cleared its field. A new card
+    // number is only written once the server has found the card.
+    void getPageValues();
+    // Focuses the field for the company, card or promotion.
+    void focusPartnerField();
+
+    CompanyInput *const companyInput;
+    CardNumberInput *const vipnoInput;
+
+Q_SIGNALS:
+    // The user has found a card, and confirmed that its holder is the guest.
+    void cardHolderChosen(const QVariant &card);
+    // The user chose one of the rate codes that the card allows.
+    void ratecodeChosen(const QString &code);
+
+private:
+    FormField createRateCategoryField();
+    void openMemberSearch(bool isTyped);
+
+    ShownStay &stay;
+    Pricing &pricing;
+    ElidedLabel *partnerCaption, *showInfoBody;
+    SuggestDataInput *promotionInput;
+    QList<FormField> formFields;
+    std::tuple<double, const RateKind *, Num> shownCompany{};
+    FieldTable *stayFieldTable; // always edits the stay itself, even if the form shows one block of a reservation
+};

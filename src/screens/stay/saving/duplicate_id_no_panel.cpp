@@ -1,0 +1,133 @@
+#include "screens/stay/saving/duplicate_id_no_panel.h"
+
+#include "app/window/notice_bar.h"
+#include "base/constants.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_parts.h"
+#include "local/options.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QPushButton>
+
+namespace {
+
+QString stayStateText(const QVariant &stay)
+{
+    const auto sta = value(stay, "sta").toString();
+    return Language::text(sta == StaySta::RESERVED ? "res" : sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
+}
+
+// Lists stays with the same ID number. If `answer` is set, also asks whether to continue.
+struct DuplicateIdNoPanel : CalloutPanel
+{
+    DuplicateIdNoPanel(const char *title, const QVariantList &stays, const Callback<bool> &answer = {})
+        : CalloutPanel(title)
+        , answerCallback(answer)
+    {
+        auto *list = new Grid({{"rmno", "room_no", 90},
+                               {"rmtype", "room_type", 100},
+                               {"name", "name", 140},
+                               {.title = "status", .width = 100, .text = stayStateText},
+                               {"arr", "arr_date", 110},
+                               {"dep", "dep_date", 130},
+                               {"idNo", "id_card_no", 170}});
+        list->setRows(stays);
+        list->setMinimumSize(Theme::size(850), Theme::size(160));
+        auto *cancelButton = pushButton(answer ? "cancelLabel" : "okLabel", this, [this] { closeAndAnswer(false); });
+        setDefaultButton(cancelButton);
+        Row buttons{stretch};
+        if (answer)
+            buttons->addWidget(pushButton("go_on_do", this, [this] { closeAndAnswer(true); }));
+        buttons->addWidget(cancelButton);
+        Column{list, buttons}.attachTo(content());
+    }
+
+    void handleCloseRequest() override { closeAndAnswer(false); }
+    void closeAndAnswer(bool proceed)
+    {
+        const auto pendingAnswer = std::exchange(answerCallback, {});
+        close(false);
+        pendingAnswer(proceed);
+    }
+
+    Callback<bool> answerCallback;
+};
+
+QString addIdNoCondition(const QString &condition, const QString &idNo)
+{
+    return condition + bindSqlValues(u" AND b.id_no = ?", {idNo.trimmed()});
+}
+
+} // namespace
+
+namespace MasterIdNoLiving {
+
+void fetchStaysWithIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found)
+{
+    if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
+        return found({});
+    auto condition = addIdNoCondition("a.sta IN ('R', 'I')", idNo);
+    for (const auto id : {ownStay.id, ownStay.rsvId})
+        if (id.orZero() > 0)
+            condition += bindSqlValues(u" AND a.id <> ?", {id.toDouble()});
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", condition, found);
+}
+
+void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
+{
+    fetchStaysWithIdNo(ownStay, idNo,
+                       {answer, [answer](const QVariantList &stays) {
+                            if (stays.isEmpty())
+                                return answer(true);
+                            (new DuplicateIdNoPanel("note_produce_rema", stays, answer))->open(nullptr, true);
+                        }});
+}
+
+void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVariantList &stays,
+                             const QString &consequence)
+{
+    QStringList descriptions;
+    for (const auto &stay : stays)
+        descriptions += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), stayStateText(stay)}
+                            .join(u' ')
+                            .trimmed();
+    auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(descriptions).join(", ");
+    if (!consequence.isEmpty())
+        text += u'\n' + consequence;
+    const auto list = [title, stays] { (new DuplicateIdNoPanel(title, stays))->open(nullptr, true); };
+    NoticeBar::showNotice("sameId" + idNo, text, {{"is_show", {UserManager::sessionContext(), list}}, {"okLabel"}},
+                          NoticeBar::WaitingGuest);
+}
+
+void removeDuplicateIdNoNotice(const QString &idNo) { NoticeBar::removeNotice("sameId" + idNo); }
+
+void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer)
+{
+    if (idNo.trimmed().isEmpty())
+        return answer(false);
+    const LookupScope background(UserManager::sessionContext());
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", addIdNoCondition("a.sta = 'I'", idNo),
+                                            {answer, [answer](const QVariantList &stays) { answer(!stays.isEmpty()); }},
+                                            {answer, [answer](const Fault &) { answer(false); }});
+}
+
+void checkStaByIdNo(const QString &idNo)
+{
+    if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", "isShowStaInS"))
+        return;
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", addIdNoCondition("a.sta = 'S'", idNo),
+                                            {UserManager::sessionContext(), [idNo](const QVariantList &stays) {
+                                                 if (!stays.isEmpty())
+                                                     showDuplicateIdNoNotice("note_exists_no_rema", idNo, stays);
+                                             }});
+}
+
+} // namespace MasterIdNoLiving

@@ -1,0 +1,136 @@
+#include "ui/codes/code_list_definition.h"
+
+#include "local/codes/code_table_cache.h"
+#include "ui/grids/record_model.h"
+
+// Normalizes a code or name for comparison. An input method may write wide digits: ７０３ is room 703.
+static QString searchKey(const QString &text)
+{
+    return text.normalized(QString::NormalizationForm_KC).trimmed().toUpper();
+}
+
+CodeLookup::CodeLookup(const CodeListDefinition &list, const QVariantList &rows)
+    : list(list)
+    , topRows(rows)
+{
+    entries.reserve(rows.size());
+    addEntries(rows, -1);
+}
+
+void CodeLookup::addEntries(const QVariantList &rows, int parentIndex)
+{
+    for (const auto &row : rows) {
+        const auto text = [&row](const char *field) {
+            return field ? searchKey(valueToText(value(row, field))) : QString();
+        };
+        const int index = int(entries.size());
+        entries.push_back(
+            {row, parentIndex, {text(list.key), text(list.searchedFields[0]), text(list.searchedFields[1])}});
+        if (list.hasCategories)
+            addEntries(value(row, "children").value<QVariantList>(), index);
+    }
+}
+
+QVariant CodeLookup::find(const QString &code) const
+{
+    const auto key = searchKey(code);
+    if (key.isEmpty())
+        return {};
+    for (const auto &entry : entries)
+        if (entry.searchTexts[0] == key)
+            return entry.row;
+    // In these lists the code is an internal number, which the user doesn't know. So they may also type the full
+    // description, such as a name or a room number, if only one record has it.
+    const auto matchesDescription = [&](const Entry &entry) {
+        return entry.searchTexts[1] == key || entry.searchTexts[2] == key;
+    };
+    const bool searchesDescriptions = list.isServerSearch || (list.acceptsMultipleCodes && list.hidesCode);
+    return searchesDescriptions && std::ranges::count_if(entries, matchesDescription) == 1
+               ? std::ranges::find_if(entries, matchesDescription)->row
+               : QVariant();
+}
+
+QVariant CodeLookup::findByDescription(const QString &text) const
+{
+    const auto key = searchKey(text);
+    QVariant matchingRow;
+    for (const auto &entry : entries)
+        if (!list.acceptsMultipleCodes && !list.acceptsAnyText && !key.isEmpty() &&
+            std::find(entry.searchTexts.begin() + 1, entry.searchTexts.end(), key) != entry.searchTexts.end()) {
+            if (matchingRow.isValid())
+                return {};
+            matchingRow = entry.row;
+        }
+    return matchingRow;
+}
+
+QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
+{
+    QVariantList matchingRows;
+    for (const auto &code : list.acceptsMultipleCodes ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes}) {
+        if (const auto row = find(code); row.isValid())
+            matchingRows.append(row);
+        else if (invalid && !code.trimmed().isEmpty())
+            invalid->append(code.trimmed());
+    }
+    return matchingRows;
+}
+
+QVariant CodeLookup::findBestMatch(const QString &text, const std::function<bool(const QVariant &)> &isShown) const
+{
+    const auto key = searchKey(text);
+    if (key.isEmpty())
+        return {};
+    if (const auto exactMatch = find(text); exactMatch.isValid())
+        return exactMatch;
+    const auto matches = [&](const Entry &entry) {
+        return (list.isServerSearch || std::any_of(entry.searchTexts.begin(), entry.searchTexts.end(),
+                                                   [&key](const QString &text) { return text.startsWith(key); })) &&
+               (!isShown || isShown(entry.row));
+    };
+    const auto firstMatch = std::find_if(entries.begin(), entries.end(), matches);
+    return firstMatch == entries.end() ? QVariant() : firstMatch->row;
+}
+
+QVariantList CodeLookup::parentCategories(const QVariant &row) const
+{
+    QVariantList categories;
+    const auto rowEntry =
+        std::find_if(entries.begin(), entries.end(), [&row](const Entry &entry) { return entry.row == row; });
+    for (int i = rowEntry == entries.end() ? -1 : rowEntry->parentIndex; i >= 0; i = entries[i].parentIndex)
+        categories.prepend(entries[i].row);
+    return categories;
+}
+
+static QString joinFields(const QVariantList &rows, const char *field)
+{
+    QStringList fieldTexts;
+    for (const auto &row : rows)
+        fieldTexts.append(valueToText(localizedValue(row, field)));
+    return fieldTexts.join(u',');
+}
+
+QString joinCodes(const CodeListDefinition &list, const QVariantList &rows) { return joinFields(rows, list.key); }
+QString joinDescriptions(const CodeListDefinition &list, const QVariantList &rows)
+{
+    return joinFields(rows, list.descript);
+}
+
+bool isKnownCode(const CodeListDefinition &list, const QString &code, const QVariant &row)
+{
+    const auto *table =
+        list.allCodesSource ? RecordType::findByName(list.allCodesSource) : RecordType::of(row.metaType());
+    if (list.allCodesSource && !table)
+        return findCodeRow<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {list.allCodesSource, code})
+            .has_value();
+    if (!codeTables().contains(table))
+        return false;
+    const HotelIds hotel;
+    QVariantList values{hotel.group.toDouble(), hotel.hotel.toDouble(), code};
+    auto sql = "SELECT 1 FROM " + table->name + " WHERE hotelGroupId = ? AND hotelId = ? AND code = ? COLLATE NOCASE";
+    if (table->field("parentCode")) { // this table contains the codes of many catalogues
+        sql += " AND parentCode = ?";
+        values << value(row, "parentCode");
+    }
+    return Database::getInstance().value(sql, values).isValid();
+}

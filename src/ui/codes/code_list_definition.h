@@ -1,0 +1,129 @@
+#pragma once
+
+#include "base/callback.h"
+#include "base/rows.h"
+
+#include <array>
+
+class QWidget;
+class SuggestDataGrid;
+
+// Describes one kind of code, such as room types: how a code field searches, displays and selects its records. The
+// field shows a list of the records below it, and the description of the selected one beside the code. The records can
+// be of any type or maps, because their fields are read by name. suggest_lists.h defines a CodeListDefinition for each
+// kind.
+struct CodeListDefinition
+{
+    struct Column
+    {
+        const char *field = nullptr;
+        const char *title = nullptr;
+        int width = 80;
+        QVariant (*text)(const QVariant &row) = nullptr;
+    };
+
+    const char *key = "code"; // the field that holds the code
+    const char *descript = "descript|descriptEn";
+    // Besides the code, these fields are searched for the typed text. A record matches if one of them begins with it.
+    std::array<const char *, 2> searchedFields{"descriptEn", "descript"};
+    std::array<Column, 5> columns{{{"code", "code", 90}, {"descript|descriptEn", "descript", 230}}};
+
+    bool acceptsMultipleCodes = false; // the field may contain several codes, separated by ","
+    bool hasCategories = false;        // a row whose field "children" is a list is a category
+    bool needsOkButton = false;        // a click selects a row, but only the OK button below the list accepts it
+    bool alwaysAcceptsNames = false;   // the user may type names, although no column is called "name"
+    bool acceptsAnyText = false;       // any text is valid; the list only makes suggestions
+    bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
+    bool hidesCode = false;      // the code is a meaningless number; the field shows the description
+    bool acceptsUnlisted = false; // the field keeps a code that isn't in the list, such as a former employee's
+    // For codes under which money is posted. If the user types an invalid code, the field is cleared. Other fields
+    // restore the previous code, but a second press of the button would then post the money under that one.
+    bool isForPosting = false;
+
+    // Returns a copy of this list for a field that also accepts codes that aren't in the list:
+    //     new SuggestDataInput(SuggestUserList.acceptingUnlisted(), users);
+    constexpr CodeListDefinition acceptingUnlisted() const
+    {
+        auto list = *this;
+        list.acceptsUnlisted = true;
+        return list;
+    }
+
+    // Whether the user may type names. Chinese names need an input method, which other code fields disable.
+    constexpr bool acceptsNames() const
+    {
+        return alwaysAcceptsNames || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
+                   const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
+                   return isName(column.field) || isName(column.title);
+               });
+    }
+
+    // Optional. Fetches the description of a code that isn't in the list. If this function is set, the field accepts
+    // such codes.
+    void (*translate)(const QString &code, const Callback<QString> &description) = nullptr;
+    // The table that also contains disabled codes, which the list doesn't show. With it, Enter doesn't replace a typed
+    // disabled code by a longer one from the list. The name is a record type such as "CodeReason", or a catalogue of
+    // TranslateTable such as "rate_code". By default, the record type of the rows.
+    const char *allCodesSource = nullptr;
+    // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
+    void (*checkCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;
+    // Optional. Creates controls above the list, such as checkboxes that filter it.
+    QWidget *(*createFilterControls)(SuggestDataGrid *panel) = nullptr;
+};
+
+// The records that a code field offers. Converts from a list of any record type.
+class SuggestedRecords
+{
+public:
+    SuggestedRecords() = default;
+    SuggestedRecords(const QVariantList &rows)
+        : rows(rows)
+    {}
+    template <IsRecord T>
+    SuggestedRecords(const QList<T> &records)
+        : rows(toVariantRows(records))
+    {}
+
+    QVariantList rows{};
+};
+
+// Searches the records of a code field. Indexes them first, so that a search is fast enough to run on each key press.
+class CodeLookup
+{
+public:
+    explicit CodeLookup(const CodeListDefinition &list, const QVariantList &rows = {});
+
+    const QVariantList &rows() const { return topRows; }
+    // Returns the record with exactly this code, ignoring case.
+    QVariant find(const QString &code) const;
+    // Returns the records of one code, or of several codes separated by ",". Appends unknown codes to `invalid`, unless
+    // that is null.
+    QVariantList find(const QString &codes, QStringList *invalid) const;
+    // Returns the record with exactly this description, or an invalid value if there are none or several.
+    QVariant findByDescription(const QString &text) const;
+    // Returns the record to highlight while the user types: the one with exactly this code, or else the first one whose
+    // code or description begins with the text. `isShown` returns false for records that a filter hides.
+    QVariant findBestMatch(const QString &text, const std::function<bool(const QVariant &row)> &isShown = {}) const;
+    // Returns the categories that contain the record, beginning with the outermost one.
+    QVariantList parentCategories(const QVariant &row) const;
+
+private:
+    struct Entry
+    {
+        QVariant row;
+        int parentIndex;                    // index of the category in `entries`, or -1
+        std::array<QString, 3> searchTexts; // the code and the `match` fields, in upper case
+    };
+    void addEntries(const QVariantList &rows, int parentIndex);
+
+    CodeListDefinition list;
+    QVariantList topRows;
+    std::vector<Entry> entries;
+};
+
+// Return the codes or the descriptions of these records, as the field shows them.
+QString joinCodes(const CodeListDefinition &list, const QVariantList &rows);
+QString joinDescriptions(const CodeListDefinition &list, const QVariantList &rows);
+// Whether the code exists in the workstation's code tables, even if it is disabled. `row` is any record of the list.
+// Its type determines the table if the list has no `allCodesSource`.
+bool isKnownCode(const CodeListDefinition &list, const QString &code, const QVariant &row);

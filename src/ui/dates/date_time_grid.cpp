@@ -1,0 +1,147 @@
+#include "ui/dates/date_time_grid.h"
+
+#include "base/date_utils.h"
+#include "ui/theme/theme.h"
+
+#include <QHelpEvent>
+#include <QPainter>
+#include <QToolTip>
+
+DateTimeGrid::DateTimeGrid(int columns, QWidget *parent)
+    : QWidget(parent)
+    , columns(columns)
+{
+    setMouseTracking(true);
+}
+
+void DateTimeGrid::setHeaders(const QStringList &newHeads)
+{
+    headerTexts = newHeads;
+    update();
+}
+
+void DateTimeGrid::setCells(const QList<DateTimeCell> &cells)
+{
+    const bool resized = cells.size() != displayedCells.size();
+    displayedCells = cells;
+    hasPrices = std::any_of(displayedCells.begin(), displayedCells.end(),
+                            [](const DateTimeCell &cell) { return !cell.price.isEmpty(); });
+    const QFontMetrics metrics(Theme::font(Theme::Secondary));
+    int widestPrice = 0;
+    for (const auto &cell : displayedCells)
+        widestPrice = std::max(widestPrice, metrics.horizontalAdvance(cell.price));
+    if (std::exchange(maxPriceWidth, widestPrice) != widestPrice || resized)
+        updateGeometry();
+    update();
+}
+
+QSize DateTimeGrid::sizeHint() const
+{
+    const int rows = (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty();
+    const int width = hasPrices ? std::max(Theme::size(56), maxPriceWidth + Theme::size(8)) : Theme::size(34);
+    return {columns * width, rows * Theme::size(hasPrices ? 40 : 26)};
+}
+
+QRect DateTimeGrid::cellRect(int cell) const
+{
+    const int index = cell + (headerTexts.isEmpty() ? 0 : columns);
+    const int rows = std::max(1, (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty());
+    const int row = index / columns, column = index % columns;
+    const QPoint corner(width() * column / columns, height() * row / rows);
+    return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
+}
+
+int DateTimeGrid::cellAt(QPoint point) const
+{
+    for (int i = 0; i < displayedCells.size(); ++i)
+        if (cellRect(i).contains(point))
+            return i;
+    return -1;
+}
+
+void DateTimeGrid::setHoveredCell(int cell)
+{
+    if (std::exchange(hoveredCell, cell) != cell)
+        update();
+}
+
+void DateTimeGrid::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const double radius = Theme::size(Theme::Radius);
+
+    painter.setFont(Theme::font(Theme::Secondary));
+    painter.setPen(Theme::colour(Theme::TextMuted));
+    for (int i = 0; i < headerTexts.size(); ++i)
+        painter.drawText(cellRect(i - columns), Qt::AlignCenter, headerTexts[i]);
+
+    for (int i = 0; i < displayedCells.size(); ++i) {
+        const DateTimeCell &cell = displayedCells[i];
+        if (cell.text.isEmpty())
+            continue;
+        const QRect cellArea = cellRect(i);
+        if (cell.shaded)
+            painter.fillRect(cellArea, Theme::colour(Theme::Window));
+        const QRectF cellFace = QRectF(cellArea).adjusted(1.5, 1.5, -1.5, -1.5);
+        const bool isHovered = i == hoveredCell && cell.enabled;
+        painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
+        painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
+                         : isHovered   ? Theme::colour(Theme::Selection)
+                                       : QBrush(Qt::NoBrush));
+        painter.drawRoundedRect(cellFace, radius, radius);
+
+        painter.setFont(Theme::font(hasPrices ? Theme::Secondary : Theme::Body, cell.bold));
+        painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
+                                     : !cell.enabled || !isEnabled() ? Theme::TextDisabled
+                                     : cell.bold && !cell.today      ? Theme::Accent
+                                                                     : Theme::Text));
+        if (!hasPrices) {
+            painter.drawText(cellFace, Qt::AlignCenter, cell.text);
+            continue;
+        }
+        const QRectF upper(cellFace.topLeft(), QSizeF(cellFace.width(), cellFace.height() / 2));
+        painter.drawText(upper, Qt::AlignCenter, cell.text);
+        painter.setFont(Theme::font(Theme::Secondary));
+        if (!cell.selected && cell.enabled && isEnabled())
+            painter.setPen(cell.priceColour.isValid() ? cell.priceColour : Theme::colour(Theme::Text));
+        // If the text is too wide for the cell, the font gets smaller. In a text such as "10/20", no digit may be cut
+        // off.
+        if (const int width = painter.fontMetrics().horizontalAdvance(cell.price); width > upper.width()) {
+            auto font = painter.font();
+            font.setPixelSize(std::max(1, int(font.pixelSize() * upper.width() / width)));
+            painter.setFont(font);
+        }
+        painter.drawText(upper.translated(0, upper.height()), Qt::AlignCenter, cell.price);
+    }
+}
+
+QString DateTimeGrid::itemIdAt(QPoint position) const
+{
+    const int cell = cellAt(position);
+    return cell < 0 ? QString() : displayedCells[cell].text + displayedCells[cell].date.toString(Qt::ISODate);
+}
+
+void DateTimeGrid::mouseMoveEvent(QMouseEvent *event) { setHoveredCell(cellAt(event->pos())); }
+void DateTimeGrid::leaveEvent(QEvent *) { setHoveredCell(-1); }
+
+void DateTimeGrid::mouseReleaseEvent(QMouseEvent *event)
+{
+    const int cell = cellAt(event->pos());
+    if (event->button() == Qt::LeftButton && cell >= 0 && displayedCells[cell].enabled)
+        Q_EMIT cellClicked(cell);
+}
+
+bool DateTimeGrid::event(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QWidget::event(event);
+    auto *help = static_cast<QHelpEvent *>(event);
+    const int cell = cellAt(help->pos());
+    const QDate date = cell < 0 ? QDate() : displayedCells[cell].date;
+    if (date.isValid())
+        QToolTip::showText(help->globalPos(), DateUtils::formatDate(date), this, cellRect(cell));
+    else
+        event->ignore();
+    return true;
+}

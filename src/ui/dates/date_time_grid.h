@@ -1,0 +1,60 @@
+#pragma once
+
+#include "ui/input/queued_click.h"
+
+#include <QColor>
+#include <QDate>
+
+// A clickable cell of a calendar or clock.
+struct DateTimeCell
+{
+    QString text{};
+    QDate date{}; // the date that the tooltip shows
+    bool enabled = true;
+    bool selected = false;
+    bool today = false;
+    bool bold = false;
+    bool shaded = false; // gives every other month a darker background
+    QString price{};     // the text in the second line of the cell, such as a price
+    QColor priceColour{};
+};
+
+// A grid of equally sized cells with optional column headers. Calendars and the clock of a time field consist of it.
+class DateTimeGrid : public QWidget, public PaintedItemLocator
+{
+    Q_OBJECT
+
+public:
+    explicit DateTimeGrid(int columns = 7, QWidget *parent = nullptr);
+
+    void setHeaders(const QStringList &heads);
+    void setCells(const QList<DateTimeCell> &cells);
+    const QList<DateTimeCell> &cells() const { return displayedCells; }
+    // Returns the position of a cell. Negative indexes stand for the column headers.
+    QRect cellRect(int cell) const;
+
+    QString itemIdAt(QPoint position) const override;
+    QSize sizeHint() const override;
+
+Q_SIGNALS:
+    // The user has clicked an enabled cell.
+    void cellClicked(int cell);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    bool event(QEvent *event) override;
+
+private:
+    int cellAt(QPoint point) const;
+    void setHoveredCell(int cell);
+
+    const int columns;
+    QStringList headerTexts;
+    QList<DateTimeCell> displayedCells;
+    bool hasPrices = false;
+    int maxPriceWidth = 0;
+    int hoveredCell = -1;
+};

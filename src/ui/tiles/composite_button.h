@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QPushButton>
+
+// A button that contains a layout with several widgets, such as a number above a caption. Enter presses it, too, not
+// only Space.
+class CompositeButton : public QPushButton
+{
+    Q_OBJECT
+
+public:
+    // `styleClass` is "count" for a tab with a large number, or "menu" for a button that opens a screen.
+    explicit CompositeButton(const char *styleClass, QWidget *parent = nullptr);
+    // Sets the layout of the button. A click on one of its widgets presses the button.
+    void setContent(QLayout *content);
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+};
+
+// Creates a button for a menu of screens, with an image, a caption and the shortcut below it.
+CompositeButton *makeMenuEntry(const char *caption, const QIcon &image, const QKeySequence &keys = {});
