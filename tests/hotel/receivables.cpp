@@ -111,7 +111,7 @@ private Q_SLOTS:
         QFETCH(QVariantMap, filter);
         QFETCH(QString, found);
         QStringList numbers;
-        for (const auto &match : toRecord<ReceivableEntryFilter>(filter).filterEntries(
+        for (const auto &match : toRecord<EntryFilter>(filter).filterEntries(
                  {createEntry(1, 500, "Li"), createEntry(2, 38), createEntry(3, 500, "Li"), createEntry(4, -700)}))
             numbers << match.number;
         QCOMPARE(numbers.join(' '), found);

@@ -38,7 +38,7 @@ private Q_SLOTS:
         area.show();
         if (!from.isEmpty())
             area.openView(from);
-        BillDocument form;
+        BillView form;
         form.billCode = "201";
         form.billDataId = "10006";
         form.immediatelyPrint = true;

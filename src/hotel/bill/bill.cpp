@@ -2,4 +2,4 @@
 
 #include "moc_bill.cpp"
 
-RECORDS(BillPrinter, BillSceneLink, BillPrintLog, BillDocument)
+RECORDS(BillPrinter, BillSceneLink, BillPrintLog, BillView)

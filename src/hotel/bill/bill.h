@@ -27,7 +27,7 @@ struct BillPrintLog : OperationInfo
 };
 
 // A bill to show, print or sign.
-struct BillDocument : Record
+struct BillView : Record
 {
     Q_GADGET
     FIELDS(QString, , billDataId, billCode, listMetaCode, filterSql)

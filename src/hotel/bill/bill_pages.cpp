@@ -5,7 +5,7 @@
 #include "hotel/calls/common_service.h"
 #include "remote/compress.h"
 
-void fetchBillPages(const BillDocument &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer)
+void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer)
 {
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
                                     pages.first, BillFacadeService::lastPageArgument(pages.last), bill.laguage,
@@ -35,7 +35,7 @@ void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantLi
     FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
 }
 
-ReportDocument toReportDocument(const BillDocument &bill)
+ReportDocument toReportDocument(const BillView &bill)
 {
     return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,
             bill.parameters, bill.laguage,    bill.name};

@@ -7,10 +7,10 @@
 
 // Fetches pages of a bill as XML. If the reply can't be decompressed, the user gets an error message, as for any failed
 // request.
-void fetchBillPages(const BillDocument &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer);
+void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer);
 
 // Fetches the kinds of bills that can be printed in a part of the program. `condition` selects it: see BillSceneLink.
 void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links);
 
 // Converts the bill to a print job for the device gateway.
-ReportDocument toReportDocument(const BillDocument &bill);
+ReportDocument toReportDocument(const BillView &bill);

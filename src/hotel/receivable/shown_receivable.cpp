@@ -4,7 +4,7 @@
 
 #include "moc_shown_receivable.cpp"
 
-RECORDS(ReceivableEntryFilter)
+RECORDS(EntryFilter)
 
 ReceivableTotals ReceivableTotals::sumOfEntries(const QList<ArAccount> &entries)
 {
@@ -62,7 +62,7 @@ QDate ShownReceivable::oldestDebtDate() const
     return first;
 }
 
-QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &entries) const
+QList<ArAccount> EntryFilter::filterEntries(const QList<ArAccount> &entries) const
 {
     if (!dateBegin.isValid() || !dateEnd.isValid())
         return {};

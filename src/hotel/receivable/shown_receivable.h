@@ -33,7 +33,7 @@ struct ShownReceivable
 
 // The user's search criteria for entries. The first and the last day are included. A criterion that isn't set matches
 // all entries.
-struct ReceivableEntryFilter : Record
+struct EntryFilter : Record
 {
     Q_GADGET
     FIELD(QString, dateType, "bizDateT") // "creDateT" for the day of creation, "genDateT" for the day of posting

@@ -4,7 +4,7 @@
 
 #include "moc_rooms.cpp"
 
-RECORDS(RoomInputLine)
+RECORDS(RoomLine)
 
 RoomQueryDto freeRoomsQuery(const ResrvListDto &room)
 {
@@ -112,8 +112,7 @@ static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
     return isInSameBlock(line, room) && line.rmno == room.rmno && (!line.rmno.isEmpty() || line.name == room.name);
 }
 
-QList<RoomInputLine> updateRoomLines(const QList<RoomInputLine> &lines, QList<ResrvListDto> rooms,
-                                     const QString &booker)
+QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker)
 {
     const auto bookers = multiRoomBookers(rooms, booker) << QString();
     std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
@@ -127,18 +126,18 @@ QList<RoomInputLine> updateRoomLines(const QList<RoomInputLine> &lines, QList<Re
                 found[i] = *room;
                 rooms.erase(room);
             }
-    QList<RoomInputLine> updated;
+    QList<RoomLine> updated;
     int lastLineNumber = 0;
     for (qsizetype i = 0; i < lines.size(); ++i) {
         lastLineNumber = std::max(lastLineNumber, lines[i].line);
         if (!found[i])
             continue;
         const auto &name = found[i]->name;
-        updated << RoomInputLine{*found[i], lines[i].line,
-                                 name == lines[i].name ? lines[i].isNamed : name != booker && !bookers.contains(name)};
+        updated << RoomLine{*found[i], lines[i].line,
+                            name == lines[i].name ? lines[i].isNamed : name != booker && !bookers.contains(name)};
     }
     for (const auto &room : rooms)
-        updated << RoomInputLine{room, ++lastLineNumber, !bookers.contains(room.name)};
+        updated << RoomLine{room, ++lastLineNumber, !bookers.contains(room.name)};
     return updated;
 }
 

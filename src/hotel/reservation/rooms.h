@@ -46,7 +46,7 @@ RoomQueryDto freeRoomsQuery(const ResrvListDto &room);
 QList<ResrvListDto> removeTemporaryRoomIds(QList<ResrvListDto> rooms);
 
 // A line of the list in which the user types room numbers and guests.
-struct RoomInputLine : ResrvListDto
+struct RoomLine : ResrvListDto
 {
     Q_GADGET
     FIELD(int, line)     // identifies the line, even if the room gets a record or loses it
@@ -54,8 +54,7 @@ struct RoomInputLine : ResrvListDto
 };
 // Updates the lines with the server's current `rooms`. Each room stays in its line, so that the user can type on
 // without looking. New rooms are added at the end, in the order in which they got a number or a guest.
-QList<RoomInputLine> updateRoomLines(const QList<RoomInputLine> &lines, QList<ResrvListDto> rooms,
-                                     const QString &booker);
+QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker);
 
 // Returns the names of guests who are entered for several rooms of the same reservation, although they can only stay in
 // one. If a room has no name, the name of the `booker` counts.

@@ -2,7 +2,7 @@
 
 #include "moc_user_list.cpp"
 
-RECORDS(UserSynDto, UserWithRoles)
+RECORDS(UserSynDto, UserEntry)
 
 QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel)
 {

@@ -10,7 +10,7 @@ struct UserSynDto : User
 };
 
 // A user with the additional data that the form for users needs. It is stored separately on the server.
-struct UserWithRoles : UserSynDto
+struct UserEntry : UserSynDto
 {
     Q_GADGET
     FIELD(QString, roles) // ids of the user's roles, separated by ","

@@ -1,7 +1,7 @@
 #include "screens/profiles/guest_profiles.h"
 
 #include "hotel/calls/sql.h"
-#include "hotel/guest/editable_guest_profile.h"
+#include "hotel/guest/guest_file.h"
 #include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/shared/constants.h"
@@ -95,22 +95,20 @@ const ProfileFields &guestFields()
     return fieldsWithPreferences;
 }
 
-void fetchGuestProfile(Num id, const Callback<std::optional<EditableGuestProfile>> &found)
+void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
 {
     GuestInfoFacadeService::findDtoById(id, {}, {found, [found](const std::optional<GuestInfoDto> &profile) {
-                                                     found(profile ? std::optional<EditableGuestProfile>(*profile)
-                                                                   : std::nullopt);
+                                                     found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
                                                  }});
 }
 
-const RecordStore<EditableGuestProfile> guestProfileStore{
-    .find = [](const EditableGuestProfile &record,
-               const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
-    .add = [](const EditableGuestProfile &editedProfile,
+const RecordStore<GuestFile> guestProfileStore{
+    .find = [](const GuestFile &record, const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
+    .add = [](const GuestFile &editedProfile,
               const auto &saved) { GuestInfoFacadeService::save(editedProfile.toProfile({}), saved); },
     .change =
-        [](const EditableGuestProfile &editedProfile, const EditableGuestProfile &current,
-           const RecordStore<EditableGuestProfile>::SaveCallback &saved) {
+        [](const GuestFile &editedProfile, const GuestFile &current,
+           const RecordStore<GuestFile>::SaveCallback &saved) {
             GuestInfoFacadeService::updateGuestInfo(
                 editedProfile.toProfile(current),
                 {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
@@ -118,7 +116,7 @@ const RecordStore<EditableGuestProfile> guestProfileStore{
     .key = "guestBase.id",
     .deletedError = "has_not_exstis"};
 
-bool isProfileActive(const EditableGuestProfile &file) { return file.guestType.sta == u"I"; }
+bool isProfileActive(const GuestFile &file) { return file.guestType.sta == u"I"; }
 
 // Fetches the list's rows. A birthday is found in any year, unless the user has also ticked "withYear".
 void fetchGuestRows(ListQuery query, const ListCallback &answer)
@@ -131,7 +129,7 @@ void fetchGuestRows(ListQuery query, const ListCallback &answer)
     ListSource("list_guest_f")(query, answer);
 }
 
-class GuestClient : public ProfileList<EditableGuestProfile>
+class GuestClient : public ProfileList<GuestFile>
 {
 public:
     GuestClient();
@@ -216,7 +214,7 @@ GuestClient::Form::Table GuestClient::formTable()
                 QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
             .newRecord =
                 [] {
-                    EditableGuestProfile file;
+                    GuestFile file;
                     file.guestType.sysCat = "N";
                     return file;
                 },
@@ -224,35 +222,35 @@ GuestClient::Form::Table GuestClient::formTable()
             .editPermission = "profile!edit",
             .actions = {{.caption = "detail",
                          .icon = "guest",
-                         .isEnabled = [](const EditableGuestProfile &file) { return !file.isNew(); },
+                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
                          .call =
-                             [](const EditableGuestProfile &file, const CompletionHandler &) {
+                             [](const GuestFile &file, const CompletionHandler &) {
                                  Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
                              }},
                         {.caption = "delete_label",
                          .icon = "delete",
                          .keys = 'D',
                          .isShown = isProfileActive,
-                         .isEnabled = [](const EditableGuestProfile &file) { return !file.isNew(); },
+                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
                          .permission = "profile!del",
                          .question = "yes_want_delete_this_guest_file",
                          .call =
-                             [](const EditableGuestProfile &file, const CompletionHandler &done) {
+                             [](const GuestFile &file, const CompletionHandler &done) {
                                  GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id, file.guestType.hotelId,
                                                                             file.guestType.hotelGroupId, done);
                              }},
                         {.caption = "renew",
                          .icon = "undo",
                          .keys = 'D',
-                         .isShown = [](const EditableGuestProfile &file) { return !isProfileActive(file); },
+                         .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
                          .permission = "profile!del",
                          .question = "profile_restore",
                          .call =
-                             [](const EditableGuestProfile &file, const CompletionHandler &done) {
+                             [](const GuestFile &file, const CompletionHandler &done) {
                                  guestProfileStore.modify(
-                                     file, [](EditableGuestProfile &current) { current.guestType.sta = "I"; }, done);
+                                     file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
                              }},
-                        createReturnHomeAction<EditableGuestProfile>()},
+                        createReturnHomeAction<GuestFile>()},
             .recordStore = guestProfileStore,
             .operationInfoPart = "guestBase"};
 }
@@ -276,14 +274,14 @@ void GuestClient::findExistingGuest(const QString &idNo)
                          .copyFromGroup = copyGuestFromGroup}));
 }
 
-MasterGuest toStayGuest(const EditableGuestProfile &file)
+MasterGuest toStayGuest(const GuestFile &file)
 {
     auto person = MasterUtil::guestFromSource(GuestDataSource::Profile, QVariant::fromValue(file));
     person.idNo = file.guestBase.idNo;
     return person;
 }
 
-class GuestDetailClient : public ProfileScreen<EditableGuestProfile>
+class GuestDetailClient : public ProfileScreen<GuestFile>
 {
 public:
     GuestDetailClient()
@@ -308,9 +306,7 @@ public:
                .permission = "profile!edit",
                .isEditable = isProfileActive,
                .staysCondition =
-                   [](const EditableGuestProfile &file) {
-                       return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()});
-                   },
+                   [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
                .periodStartCondition = "date(a.arr) >= date(?)",
                .periodEndCondition = "date(a.dep) <= date(?)",
                .profileStore = guestProfileStore,
@@ -318,7 +314,7 @@ public:
                    {.caption = "log",
                     .icon = "history",
                     .call =
-                        [](const EditableGuestProfile &file, const CompletionHandler &) {
+                        [](const GuestFile &file, const CompletionHandler &) {
                             ChangeLog::open("GuestInfo", file.guestBase.id.toString());
                         }},
                    {.caption = "merge_files",
@@ -326,34 +322,31 @@ public:
                     .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
-                        [this](const EditableGuestProfile &, const CompletionHandler &proceed) {
+                        [this](const GuestFile &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
                     .call =
-                        [this](const EditableGuestProfile &, const CompletionHandler &done) {
+                        [this](const GuestFile &, const CompletionHandler &done) {
                             mergeProfiles(guestProfileStore, currentProfile(), done);
                         }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
-                    .isShown = [](const EditableGuestProfile &file) { return !file.guestType.membershipNo.isEmpty(); },
+                    .isShown = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
                     .call =
-                        [](const EditableGuestProfile &file, const CompletionHandler &) {
+                        [](const GuestFile &file, const CompletionHandler &) {
                             ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
                         }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
-                    .isShown =
-                        [](const EditableGuestProfile &file) {
-                            return canRegisterAsMember(file.guestType.membershipNo);
-                        },
+                    .isShown = [](const GuestFile &file) { return canRegisterAsMember(file.guestType.membershipNo); },
                     .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
-                        [this](const EditableGuestProfile &, const CompletionHandler &proceed) {
+                        [this](const GuestFile &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
                     .call =
-                        [this](const EditableGuestProfile &, const CompletionHandler &done) {
+                        [this](const GuestFile &, const CompletionHandler &done) {
                             registerAsMember(guestProfileStore, QVariant::fromValue(currentProfile()), "guest",
                                              toStayGuest(currentProfile()), done);
                         }}}})

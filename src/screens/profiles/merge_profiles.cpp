@@ -2,7 +2,7 @@
 
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
-#include "hotel/guest/editable_guest_profile.h"
+#include "hotel/guest/guest_file.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/texts/row_texts.h"
 #include "ui/codes/suggest_data_input.h"
@@ -60,8 +60,7 @@ void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestCallb
 
 } // namespace
 
-void mergeProfiles(const RecordStore<EditableGuestProfile> &guests, const EditableGuestProfile &target,
-                   const CompletionHandler &done)
+void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
 {
     const auto targetId = target.guestBase.id;
     auto *duplicateProfileInput =
@@ -81,22 +80,22 @@ void mergeProfiles(const RecordStore<EditableGuestProfile> &guests, const Editab
          {"kept", "profile_that_stays", new QLabel}}, // below the other field, whose list opens upwards
         [=](const QVariantMap &, const CompletionHandler &merged) {
             const auto duplicate = duplicateProfileInput->selectedItem();
-            EditableGuestProfile duplicateProfile;
+            GuestFile duplicateProfile;
             duplicateProfile.guestBase.id = value(duplicate, "id").toDouble();
-            TheAlert::confirm(
-                LanguageUtil::getMessage(Language::text("profile_merge_question"), profileSummaryText(targetRow),
-                                         profileSummaryText(duplicate)) +
-                    blacklistWarning(duplicate, target.guestBase.idNo),
-                {duplicateProfileInput, bindToCallContext([=] {
-                     guests.fetchCurrent(target, [=](const EditableGuestProfile &currentTarget) {
-                         guests.fetchCurrent(duplicateProfile, [=](const EditableGuestProfile &currentSource) {
-                             auto mergedProfile = currentTarget;
-                             mergedProfile.fillEmptyFieldsFrom(currentSource);
-                             GuestInfoFacadeService::updateMergedProfiles(mergedProfile.toProfile(currentTarget),
-                                                                          currentSource.guestBase.id, merged);
-                         });
-                     });
-                 })});
+            TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
+                                                       profileSummaryText(targetRow), profileSummaryText(duplicate)) +
+                                  blacklistWarning(duplicate, target.guestBase.idNo),
+                              {duplicateProfileInput, bindToCallContext([=] {
+                                   guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
+                                       guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {
+                                           auto mergedProfile = currentTarget;
+                                           mergedProfile.fillEmptyFieldsFrom(currentSource);
+                                           GuestInfoFacadeService::updateMergedProfiles(
+                                               mergedProfile.toProfile(currentTarget), currentSource.guestBase.id,
+                                               merged);
+                                       });
+                                   });
+                               })});
         });
     dialog->open(done);
 }

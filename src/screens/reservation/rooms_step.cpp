@@ -259,7 +259,7 @@ void ResrvList::updateRoomGrid()
     const auto cell = dgDetail->cellForTypedText();
     const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellToFill(cell);
     const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
-    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomInputLine>(), reservationRooms, stay->masterGuest.name));
+    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
     if (hasNoCell)
         return selectFirstEmptyCell();
     const auto indexOfCell = [model](int line, int column) {
@@ -347,7 +347,7 @@ void ResrvList::fetchFreeRooms()
 void ResrvList::saveRoomNumberOrName(int row, const QByteArray &field)
 {
     auto *model = dgDetail->model();
-    auto line = toRecord<RoomInputLine>(model->row(row));
+    auto line = toRecord<RoomLine>(model->row(row));
     // Rooms without a record have neither a number nor a name.
     const auto listedRoom = std::ranges::find(reservationRooms, line.id, &ResrvListDto::id);
     const auto previousLine = listedRoom == reservationRooms.end() ? ResrvListDto() : *listedRoom;
@@ -385,7 +385,7 @@ void ResrvList::saveRoomNumberOrName(int row, const QByteArray &field)
     }
 }
 
-void ResrvList::saveGuestName(const RoomInputLine &room, const QString &previousName)
+void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
 {
     auto *login = UserManager::sessionContext();
     const QPointer openStep(contextWhileOpen()); // null after the step was closed

@@ -43,7 +43,7 @@ private:
     void saveRoomNumberOrName(int row, const QByteArray &field);
     // Saves the name that the user has typed for a room. Continues even if the user has left this step. `previousName`
     // is the name that the list showed before.
-    void saveGuestName(const RoomInputLine &room, const QString &previousName);
+    void saveGuestName(const RoomLine &room, const QString &previousName);
     SelectedRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;

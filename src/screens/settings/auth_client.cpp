@@ -15,15 +15,15 @@
 #include "ui/theme/icon.h"
 
 using namespace FUserAuthFacadeService;
-using UserSavedCallback = RecordStore<UserWithRoles>::SaveCallback;
+using UserSavedCallback = RecordStore<UserEntry>::SaveCallback;
 
 namespace {
 
 constexpr auto userEditRight = "AUTH!USER!EDIT";
 const ChoiceBox::Choices userStates{{"F", "now_using"}, {"T", "stop_use"}};
 
-bool isSavedUserOfHotel(const UserWithRoles &user) { return !user.isNew() && user.sync == 0; }
-bool isUserHalted(const UserWithRoles &user) { return user.isHalt == u"T"; }
+bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
+bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 
 void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
 {
@@ -34,14 +34,14 @@ void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
                            }});
 }
 
-void fetchUserDetails(UserWithRoles user, const Callback<std::optional<UserWithRoles>> &found)
+void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
 {
     if (user.sync != 0) { // a user of the hotel group who is not copied to this hotel; the server has no details
-        UserWithRoles userWithoutDetails;
+        UserEntry userWithoutDetails;
         userWithoutDetails.sync = user.sync;
         return found(userWithoutDetails);
     }
-    const auto fetchDiscountLimit = [=](const UserWithRoles &entry) {
+    const auto fetchDiscountLimit = [=](const UserEntry &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
             {}, entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
                                auto completeUser = entry;
@@ -60,7 +60,7 @@ void fetchUserDetails(UserWithRoles user, const Callback<std::optional<UserWithR
                                        }});
 }
 
-User toUser(const UserWithRoles &entry)
+User toUser(const UserEntry &entry)
 {
     User user;
     copyFields(entry, user);
@@ -69,7 +69,7 @@ User toUser(const UserWithRoles &entry)
     return user;
 }
 
-void refetchUser(const UserWithRoles &record, const Callback<std::optional<UserWithRoles>> &current)
+void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
 {
     listUser({}, {current, [=](const QList<User> &users) {
                       const auto found = std::ranges::find(users, record.id, &User::id);
@@ -83,13 +83,13 @@ void refetchUser(const UserWithRoles &record, const Callback<std::optional<UserW
 
 // Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
 // remains saved.
-void saveUserWithRoles(UserWithRoles input, const UserWithRoles &previousUser, const RoleChange &roles,
+void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const RoleChange &roles,
                        const UserSavedCallback &saved)
 {
     input.code = input.code.toUpper();
     if (!roles.isEmpty())
         input.isFuncSpecial = "T";
-    const auto saveRolesAndDiscountLimit = [=](const UserWithRoles &user) {
+    const auto saveRolesAndDiscountLimit = [=](const UserEntry &user) {
         const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
         const Callback<> saveDiscountLimit{UserManager::sessionContext(), [=] {
                                                if (user.ratio == previousUser.ratio)
@@ -124,9 +124,9 @@ QList<UserRole> filterAssignableRoles(const QVariantList &roles)
                            UserManager::getHotelBrandCode());
 }
 
-RecordStore<UserWithRoles> createUserStore(const AuthClient::UserInputs &userInputs)
+RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
 {
-    const auto saveWithRoles = [userInputs](UserWithRoles user, const UserWithRoles &previousUser,
+    const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &previousUser,
                                             const UserSavedCallback &saved) {
         // If a colleague has changed the department at the same time, the record may contain the id of that department.
         // Sets the id of the department that is selected here.
@@ -138,37 +138,37 @@ RecordStore<UserWithRoles> createUserStore(const AuthClient::UserInputs &userInp
         saveUserWithRoles(user, previousUser, roles, saved);
     };
     return {.find = refetchUser,
-            .add = [saveWithRoles](const UserWithRoles &input,
+            .add = [saveWithRoles](const UserEntry &input,
                                    const UserSavedCallback &saved) { saveWithRoles(input, {}, saved); },
             .change = saveWithRoles};
 }
 
-Action<UserWithRoles> createHaltUserAction(bool halts, const RecordStore<UserWithRoles> &users)
+Action<UserEntry> createHaltUserAction(bool halts, const RecordStore<UserEntry> &users)
 {
     return {.caption = halts ? "list_mem_halt_label" : "renew",
             .icon = halts ? "lock" : "unlock",
-            .isShown = [halts](const UserWithRoles &user) { return isUserHalted(user) != halts; },
+            .isShown = [halts](const UserEntry &user) { return isUserHalted(user) != halts; },
             .isEnabled = isSavedUserOfHotel,
             .permission = "AUTH!USER!DEL",
             .refusalReason =
-                [halts](const UserWithRoles &user) {
+                [halts](const UserEntry &user) {
                     return halts && user.code == UserManager::getUserCode() ? "users_halt_oneself" : "";
                 },
             .question =
-                [halts](const UserWithRoles &user) {
+                [halts](const UserEntry &user) {
                     return user.code + ' ' + user.name + '\n' +
                            Language::text(halts ? "yest_want_stop" : "yes_want_renew");
                 },
             .call =
-                [halts, users](const UserWithRoles &shown, const CompletionHandler &done) {
+                [halts, users](const UserEntry &shown, const CompletionHandler &done) {
                     users.modify(
-                        shown, [halts](UserWithRoles &current) { current.isHalt = halts ? "T" : "F"; }, done);
+                        shown, [halts](UserEntry &current) { current.isHalt = halts ? "T" : "F"; }, done);
                 }};
 }
 
-UserWithRoles createUserRecord()
+UserEntry createUserRecord()
 {
-    auto user = newHotelRecord<UserWithRoles>();
+    auto user = newHotelRecord<UserEntry>();
     user.sync = 0;
     user.isFuncSpecial = "T";
     user.isHalt = "F";
@@ -278,20 +278,19 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                },
            .addPermission = "AUTH!USER!ADD",
            .editPermission = userEditRight,
-           .canEdit = [](const UserWithRoles &user) { return !isUserHalted(user); },
+           .canEdit = [](const UserEntry &user) { return !isUserHalted(user); },
            .actions = {createHaltUserAction(true, createUserStore(userInputs)),
                        createHaltUserAction(false, createUserStore(userInputs)),
                        {.caption = "users_rights",
                         .icon = "rights",
                         .isEnabled = isSavedUserOfHotel,
                         .permission = userEditRight,
-                        .call = [](const UserWithRoles &user,
-                                   const CompletionHandler &) { editUserRights(toUser(user)); }},
-                       createReturnHomeAction<UserWithRoles>()},
+                        .call = [](const UserEntry &user, const CompletionHandler &) { editUserRights(toUser(user)); }},
+                       createReturnHomeAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load =
-               [](const QVariant &row, const Callback<std::optional<UserWithRoles>> &found) {
-                   UserWithRoles user;
+               [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
+                   UserEntry user;
                    copyFields(toRecord<UserSynDto>(row), user);
                    fetchUserDetails(user, found);
                }},

@@ -6,7 +6,7 @@
 class SexButtonBar;
 class SuggestDataInput;
 
-class AuthClient : public RecordScreen<UserWithRoles>
+class AuthClient : public RecordScreen<UserEntry>
 {
     Q_OBJECT
 

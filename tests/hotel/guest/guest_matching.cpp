@@ -2,8 +2,8 @@
 
 #include "base/date_utils.h"
 #include "hotel/company/company_profile_rules.h"
-#include "hotel/guest/editable_guest_profile.h"
 #include "hotel/guest/guest.h"
+#include "hotel/guest/guest_file.h"
 #include "hotel/member/member_card_data.h"
 #include "remote/service.h"
 
@@ -378,7 +378,7 @@ private Q_SLOTS:
 
     void savingProfileKeepsHiddenFields()
     {
-        EditableGuestProfile before;
+        GuestFile before;
         before.guestBase.id = 7;
         before.guestBase.birth = {{1980, 5, 1}, {8, 0}};
         before.guestType.sysCat = "N";
@@ -403,7 +403,7 @@ private Q_SLOTS:
 
     void duplicateProfilesAreMerged()
     {
-        EditableGuestProfile kept, other;
+        GuestFile kept, other;
         kept.guestBase.id = 7;
         kept.guestBase.idCode = "01"; // no document number
         kept.guestLinkBase.mobile = "13900001111";

@@ -655,7 +655,7 @@ private Q_SLOTS:
     {
         // Format: id:number:name. A star after the name means that the room's own guest is named.
         const auto parseRoomLines = [](const QString &text) {
-            QList<RoomInputLine> lines;
+            QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
                 const auto parts = room.split(u':');
                 auto &line = lines.emplaceBack();

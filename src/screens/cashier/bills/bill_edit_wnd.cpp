@@ -48,7 +48,7 @@ GridColumn createEditableAmountColumn(const char *name, const char *title)
 
 } // namespace
 
-BillEditWnd::BillEditWnd(const BillDocument &bill)
+BillEditWnd::BillEditWnd(const BillView &bill)
     : bill(bill)
     , billLineGrid(new Grid)
     , totalsLabel(new QLabel)

@@ -16,7 +16,7 @@ class BillEditWnd : public QFrame
     Q_OBJECT
 
 public:
-    explicit BillEditWnd(const BillDocument &bill);
+    explicit BillEditWnd(const BillView &bill);
 
     void focusFirst();
     void saveCorrectedBill();
@@ -24,7 +24,7 @@ public:
 
 Q_SIGNALS:
     // Emitted after the corrected bill was saved, so that the viewer prints it.
-    void toPrintEvent(const BillDocument &correctedBill);
+    void toPrintEvent(const BillView &correctedBill);
 
 private:
     void showBillLines(const QVariantList &rows);
@@ -33,7 +33,7 @@ private:
     void markAsEdited();
     void upRefrs();
 
-    BillDocument bill;
+    BillView bill;
     FieldTable *headerFields;
     Grid *billLineGrid;
     QLabel *totalsLabel;

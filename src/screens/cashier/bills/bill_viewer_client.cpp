@@ -49,7 +49,7 @@ void BillViewerClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
         return;
-    bill = toRecord<BillDocument>(data);
+    bill = toRecord<BillView>(data);
     view->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
                PageZoom::fromHotelOption(optionValue("system", "report_scaling")));
     updateButtonStates();
@@ -102,7 +102,7 @@ void BillViewerClient::toggleBillEditor()
     if (opensEditor) {
         billEditor = new BillEditWnd(bill);
         connect(billEditor, &BillEditWnd::toPrintEvent, this,
-                [](const BillDocument &correctedBill) { BillUtil::print(toReportDocument(correctedBill)); });
+                [](const BillView &correctedBill) { BillUtil::print(toReportDocument(correctedBill)); });
     }
     const auto openOrCloseEditor = [this, opensEditor] {
         view->setEditor(opensEditor ? billEditor.data() : nullptr);
@@ -153,7 +153,7 @@ void BillViewerClient::startGuestSignature()
         signOnPad();
 }
 
-void BillViewerClient::signOnSecondScreen(BillDocument billToSign)
+void BillViewerClient::signOnSecondScreen(BillView billToSign)
 {
     if (signatureWindow)
         signatureWindow->close();
@@ -166,7 +166,7 @@ void BillViewerClient::signOnSecondScreen(BillDocument billToSign)
 }
 
 // Asks the user to confirm the guest's signature on `signedBill`. This screen may already show another bill.
-void BillViewerClient::confirmGuestSignature(const BillDocument &signedBill)
+void BillViewerClient::confirmGuestSignature(const BillView &signedBill)
 {
     view->reload();
     auto *signatureQuestion = TheAlert::show(

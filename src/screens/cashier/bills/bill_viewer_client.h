@@ -9,7 +9,7 @@ class ReportView;
 class SignatureWnd;
 
 // Displays and prints a bill, and lets the guest sign it. Depending on the workstation's settings, the guest signs on a
-// second screen, a tablet or a signature pad. The screen is opened with a BillDocument.
+// second screen, a tablet or a signature pad. The screen is opened with a BillView.
 class BillViewerClient : public HistroyClient
 {
     Q_OBJECT
@@ -27,13 +27,13 @@ private:
     void printDisplayedBill();
     void printPages(int copies, const Callback<bool> &printed);
     void startGuestSignature();
-    void signOnSecondScreen(BillDocument billToSign);
-    void confirmGuestSignature(const BillDocument &signedBill);
+    void signOnSecondScreen(BillView billToSign);
+    void confirmGuestSignature(const BillView &signedBill);
     void signOnPad();
     void toggleBillEditor();
     void updateButtonStates();
 
-    BillDocument bill;
+    BillView bill;
     QPushButton *printBtn, *editBtn, *signBtn, *closePdfBtn;
     ReportView *view;
     QPointer<BillEditWnd> billEditor;

@@ -50,9 +50,9 @@ QVariantMap lastOrDefaultBillChoice(const BillPrintRequest &scene, const QVarian
     return defaultBillChoice(bills);
 }
 
-BillDocument createBillDocument(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
+BillView createBillDocument(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
 {
-    BillDocument bill;
+    BillView bill;
     bill.billDataId = scene.billDataId;
     bill.billCode = choice["billCode"].toString();
     bill.listMetaCode = scene.listMetaCode;
@@ -67,7 +67,7 @@ BillDocument createBillDocument(const BillPrintRequest &scene, const QVariantLis
 }
 
 // Prints with the viewer or the device gateway, depending on the settings of the workstation.
-void printOnConfiguredPrinter(BillDocument bill)
+void printOnConfiguredPrinter(BillView bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
     if (bill.immediatelyPrint)
@@ -77,7 +77,7 @@ void printOnConfiguredPrinter(BillDocument bill)
 }
 
 // Prints without opening a screen, because the user is already entering other data.
-void printInBackground(const BillDocument &bill)
+void printInBackground(const BillView &bill)
 {
     if (!PrinterUtil::isInAppPrint())
         return BillUtil::print(toReportDocument(bill), bill.printCount);
@@ -136,7 +136,7 @@ void BillPrintWndPM::printBill(const BillPrintRequest &scene)
         {UserManager::sessionContext(), [scene](const QVariantList &bills) { promptAndPrintBill(scene, bills); }});
 }
 
-void BillUtil::openViewer(const BillDocument &bill)
+void BillUtil::openViewer(const BillView &bill)
 {
     Views::openClient(StaticConst::CLIENT_BILL_VIEWER, QVariant::fromValue(bill));
 }

@@ -2,7 +2,7 @@
 
 #include "device/commands.h"
 
-struct BillDocument;
+struct BillView;
 
 // The data for printing a bill. The scene says in which situation the bill is printed. The hotel defines which bill
 // types are offered for each scene, and the user selects one of them.
@@ -22,5 +22,5 @@ void printBill(const BillPrintRequest &scene);
 namespace BillUtil {
 // Sends the bill to the device gateway, which prints it.
 void print(const ReportDocument &bill, int copies = 1);
-void openViewer(const BillDocument &bill);
+void openViewer(const BillView &bill);
 } // namespace BillUtil

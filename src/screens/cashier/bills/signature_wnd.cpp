@@ -33,7 +33,7 @@ QScreen *findGuestScreen(QScreen *receptionScreen)
 
 } // namespace
 
-SignatureWnd::SignatureWnd(const BillDocument &bill)
+SignatureWnd::SignatureWnd(const BillView &bill)
     : QWidget(nullptr, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus)
     , bill(bill)
     , signwnd(new ReportSignWnd(this))

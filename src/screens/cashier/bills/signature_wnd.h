@@ -14,7 +14,7 @@ class SignatureWnd : public QWidget
     Q_OBJECT
 
 public:
-    explicit SignatureWnd(const BillDocument &bill);
+    explicit SignatureWnd(const BillView &bill);
 
     // Opens the window on the guest's screen. If the workstation has only `receptionScreen`, opens the window there.
     void open(QScreen *receptionScreen);
@@ -29,7 +29,7 @@ Q_SIGNALS:
 private:
     void handleBillPagesLoaded();
 
-    const BillDocument bill;
+    const BillView bill;
     ReportView *billView;
     ReportSignWnd *signwnd;
     bool isFirstLoad = true;

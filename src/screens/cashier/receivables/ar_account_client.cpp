@@ -150,7 +150,7 @@ void ArAccountClient::opened()
         refresh();
     });
     EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
-                         [this](const ReceivableEntryFilter &filter) { selectMatchingEntries(filter); });
+                         [this](const EntryFilter &filter) { selectMatchingEntries(filter); });
     tabs->open(0);
     loadEntries();
     dg->setFocus();
@@ -273,7 +273,7 @@ void ArAccountClient::showSelectionTotals()
             .join(QStringLiteral("   ")));
 }
 
-void ArAccountClient::selectMatchingEntries(const ReceivableEntryFilter &filter)
+void ArAccountClient::selectMatchingEntries(const EntryFilter &filter)
 {
     if (!displayedAccount.onlyOpenEntries || displayedAccount.entries.isEmpty())
         return;

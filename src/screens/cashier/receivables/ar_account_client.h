@@ -35,7 +35,7 @@ private:
     void clearAccount();
     void updateSelectedEntries();
     void showSelectionTotals();
-    void selectMatchingEntries(const ReceivableEntryFilter &filter);
+    void selectMatchingEntries(const EntryFilter &filter);
 
     ShownReceivable displayedAccount;
     EntryView currentEntryView = Nothing;

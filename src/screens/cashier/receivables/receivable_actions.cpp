@@ -192,7 +192,7 @@ void auditSelectedEntries(const ReceivableView &view, const CompletionHandler &d
 
 void openEntrySelectionForm(const ReceivableView &view, const CompletionHandler &)
 {
-    ReceivableEntryFilter filter;
+    EntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
     filter.dateBegin = view.entries.isEmpty() ? filter.dateEnd : view.entries.first().bizDate;
     (new FormDialog(
@@ -208,7 +208,7 @@ void openEntrySelectionForm(const ReceivableView &view, const CompletionHandler 
           {"taNo", "taNo", new QLineEdit},
           {"user", "user", new QLineEdit},
           {"cashier", "cashier", new QLineEdit}},
-         [](const ReceivableEntryFilter &typed, const CompletionHandler &done) {
+         [](const EntryFilter &typed, const CompletionHandler &done) {
              done();
              EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
          },

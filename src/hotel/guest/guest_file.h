@@ -3,20 +3,20 @@
 #include "hotel/guest/guest_profile.h"
 
 // A guest profile as forms edit it. The street of the default address is a field of its own.
-struct EditableGuestProfile : GuestInfoDto
+struct GuestFile : GuestInfoDto
 {
     Q_GADGET
     FIELD(QString, street)
 
     // Forms have fields for the preferences, so `guestPrefer` must exist even if it is empty.
-    EditableGuestProfile() { guestPrefer.emplace(); }
-    EditableGuestProfile(const GuestInfoDto &profile)
+    GuestFile() { guestPrefer.emplace(); }
+    GuestFile(const GuestInfoDto &profile)
         : GuestInfoDto(profile)
         , street(profile.street())
     {}
     // Returns the profile to save. `loaded` is the profile before the user's edits. Values that don't apply to the
     // guest's category are removed. The time of birth is kept, because forms only show the date.
-    GuestInfoDto toProfile(const EditableGuestProfile &loaded) const;
+    GuestInfoDto toProfile(const GuestFile &loaded) const;
     // Fills empty fields from another profile of the same guest. If one of the two is blacklisted, so is the result.
-    void fillEmptyFieldsFrom(const EditableGuestProfile &other);
+    void fillEmptyFieldsFrom(const GuestFile &other);
 };

@@ -1,9 +1,9 @@
-#include "hotel/guest/editable_guest_profile.h"
+#include "hotel/guest/guest_file.h"
 
 #include "base/date_parts.h"
 #include "hotel/guest/guest_matching.h"
 
-RECORDS(EditableGuestProfile)
+RECORDS(GuestFile)
 
 // Copies fields from `other` that are empty in `part`. Fields that belong together, such as the parts of a name, form a
 // group. A group is copied as a whole if its first field is empty.
@@ -30,7 +30,7 @@ static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> field
     fillEmptyFieldGroups(part, other, fieldGroups);
 }
 
-void EditableGuestProfile::fillEmptyFieldsFrom(const EditableGuestProfile &other)
+void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
 {
     fillEmptyFields(guestBase, other.guestBase,
                     {{"name", "lastName", "firstName", "name3", "nameCombine"},
@@ -67,7 +67,7 @@ void EditableGuestProfile::fillEmptyFieldsFrom(const EditableGuestProfile &other
     fillEmptyFieldGroups(*guestBlack, *other.guestBlack, {{"blackType", "isHalt"}, {"remark"}});
 }
 
-GuestInfoDto EditableGuestProfile::toProfile(const EditableGuestProfile &loaded) const
+GuestInfoDto GuestFile::toProfile(const GuestFile &loaded) const
 {
     GuestInfoDto profile = *this;
     if (street != loaded.street)
@@ -95,4 +95,4 @@ GuestInfoDto EditableGuestProfile::toProfile(const EditableGuestProfile &loaded)
     return profile;
 }
 
-#include "moc_editable_guest_profile.cpp"
+#include "moc_guest_file.cpp"
