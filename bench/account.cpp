@@ -43,7 +43,7 @@ int main(int argc, char **argv)
         folio.selectedLines.append(line);
     }
     QObject owner;
-    Actions<ShownFolio> actions(&owner, folioActions(), [&] { return folio; });
+    ContextActionList<ShownFolio> actions(&owner, folioActions(), [&] { return folio; });
     constexpr int rounds = 100;
     printDuration("actions and sums of 2000 lines", measureMilliseconds([&](auto done) {
                                                         for (int i = 0; i < rounds; ++i) {

@@ -62,13 +62,13 @@ public:
                              [](const QString &error) { qFatal("%s", qPrintable(error)); });
             sync.run();
         });
-        view = std::make_unique<MainView>(screens());
+        view = std::make_unique<MainView>(screenDefinitions());
         view->resize(1024, 768);
         view->show();
     }
 
     // Opens the screen three times, as the first time also creates it.
-    void measureScreenOpening(QLatin1String screen, const QVariant &data = {})
+    void printScreenOpeningDurations(QLatin1String screen, const QVariant &data = {})
     {
         for (const char *ordinal : {"first", "second", "third"}) {
             const double opened = measureMilliseconds([&](auto done) {

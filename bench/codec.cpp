@@ -36,7 +36,7 @@ RECORDS(Stay)
 static const char *selectedMeasurement = "";
 
 template <class F>
-static void measureThroughput(const char *label, qsizetype size, F work)
+static void printThroughput(const char *label, qsizetype size, F work)
 {
     if (!strstr(label, selectedMeasurement))
         return;
@@ -79,20 +79,20 @@ int main(int argc, char **argv)
     const auto rows = QVariant::fromValue(stays);
     const auto bytes = amf::encode(rows, amf::Writer::Collections);
     printf("%lld stays, %.1f MB\n", static_cast<long long>(stays.size()), bytes.size() / 1e6);
-    measureThroughput("write typed rows", bytes.size(), [&] { return amf::encode(rows); });
-    measureThroughput("read typed rows", bytes.size(), [&] {
+    printThroughput("write typed rows", bytes.size(), [&] { return amf::encode(rows); });
+    printThroughput("read typed rows", bytes.size(), [&] {
         QList<Stay> read;
         if (!amf::Reader(bytes).read(QMetaType::fromType<QList<Stay>>(), &read) || !(read.last() == stays.last()))
             qFatal("wrong rows");
         return read;
     });
-    measureThroughput("read rows of unknown type", bytes.size(), [&] { return amf::decode(bytes); });
+    printThroughput("read rows of unknown type", bytes.size(), [&] { return amf::decode(bytes); });
 
     QVariantList maps;
     for (const auto &stay : stays)
         maps.append(toMap(QVariant::fromValue(stay)));
     const auto plain = amf::encode(maps, amf::Writer::Collections);
-    measureThroughput("read maps", plain.size(), [&] { return amf::decode(plain); });
+    printThroughput("read maps", plain.size(), [&] { return amf::decode(plain); });
 }
 
 #include "codec.moc"

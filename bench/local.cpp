@@ -101,7 +101,7 @@ int main(int argc, char **argv)
 
     FakeHttpServer server;
     QByteArray packed = SimpleBytesCompress::compress(generatedCodeTables);
-    server.answer = [&](const QByteArray &, const QByteArray &body) {
+    server.createReply = [&](const QByteArray &, const QByteArray &body) {
         return FakeHttpServer::response(amf::packReply(amf::unpack(body), packed));
     };
     Service::session_invalid = false;

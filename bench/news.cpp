@@ -17,7 +17,7 @@ int main(int argc, char **argv)
         if (round == 1)
             begin = std::clock();
         measureMilliseconds([&](auto done) {
-            QObject::connect(&MessageCentre::getInstance(), &MessageCentre::changed, &desk.owner, done,
+            QObject::connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, &desk.owner, done,
                              Qt::SingleShotConnection);
             NotificationUtil::getInstance().pollServer();
         });

@@ -38,10 +38,10 @@ int main(int argc, char **argv)
     QTest::qWait(4000); // excludes the screen's own requests
     desk.view->grab();
     for (const char *time : {"first", "second", "third"}) {
-        screen->setOpenEntries({});
+        screen->showOpenEntries({});
         printDuration(QByteArray("20000 entries shown, " + QByteArray(time) + " time"),
                       measureMilliseconds([&](auto done) {
-                          screen->setOpenEntries(entries);
+                          screen->showOpenEntries(entries);
                           desk.view->grab();
                           done();
                       }));

@@ -32,7 +32,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    desk.measureScreenOpening(StaticConst::CLIENT_RESRV);
+    desk.printScreenOpeningDurations(StaticConst::CLIENT_RESRV);
 
     // Adds enough rooms for the group.
     desk.hotel->database.run(
@@ -80,7 +80,7 @@ int main(int argc, char **argv)
                   }));
     printf("%-36s %7d\n", "rooms with a number", int(saved.masterLinkList.size()));
 
-    desk.measureScreenOpening(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
+    desk.printScreenOpeningDurations(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Grid *roomGrid = nullptr;
     while (!roomGrid) {

@@ -14,7 +14,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    desk.measureScreenOpening(StaticConst::CLIENT_MASTER);
+    desk.printScreenOpeningDurations(StaticConst::CLIENT_MASTER);
 
     RateQueryDto rates;
     rates.arr = QDateTime::currentDateTime();

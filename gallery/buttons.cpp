@@ -9,7 +9,7 @@
 
 QWidget *createButtonsPage()
 {
-    auto *pushButtonTable = new StateTable;
+    auto *pushButtonTable = new WidgetStateTable;
     const auto addPushButton = [&](const char *styleClass, const char *key, bool checked = false) {
         pushButtonTable->addControlRow<QPushButton, QStyleOptionButton>(styleClass, [=](QPushButton *button) {
             setText(button, key);
@@ -28,7 +28,7 @@ QWidget *createButtonsPage()
     addPushButton("side", "market", true);
     addPushButton("corner", "cm_resrv_label");
 
-    auto *toolButtonTable = new StateTable;
+    auto *toolButtonTable = new WidgetStateTable;
     const auto addToolButton = [&](const char *caption, const char *name, const char *key, bool checked = false) {
         toolButtonTable->addControlRow<QToolButton, QStyleOptionToolButton>(caption, [=](QToolButton *button) {
             button->setIcon(icon(name));
@@ -44,7 +44,7 @@ QWidget *createButtonsPage()
     addToolButton("checked", "filter", nullptr, true);
     addToolButton("tile", "reservation", "cm_resrv_label");
 
-    auto *choiceTable = new StateTable;
+    auto *choiceTable = new WidgetStateTable;
     choiceTable->addControlRow<QCheckBox, QStyleOptionButton>("", [](QCheckBox *box) { setText(box, "market"); });
     choiceTable->addControlRow<QCheckBox, QStyleOptionButton>("checked", [](QCheckBox *box) {
         setText(box, "market");

@@ -16,10 +16,10 @@ QVariantMap createCode(const char *code, const char *descript, const char *engli
     return {{"code", code}, {"descript", descript}, {"descriptEn", english}};
 }
 
-const QVariantList markets{createCode("FIT", "散客", "Walk-in guests"),
-                           createCode("COR", "协议公司", "Contract companies"),
-                           createCode("GRP", "旅行团", "Travel groups"), createCode("MEM", "会员", "Members"),
-                           createCode("WEB", "网上预订", "Web bookings")};
+const QVariantList marketCodes{createCode("FIT", "散客", "Walk-in guests"),
+                               createCode("COR", "协议公司", "Contract companies"),
+                               createCode("GRP", "旅行团", "Travel groups"), createCode("MEM", "会员", "Members"),
+                               createCode("WEB", "网上预订", "Web bookings")};
 
 QVariantList createRooms()
 {
@@ -103,10 +103,10 @@ struct FrozenAmountsTile : TileWithList
     FrozenAmountsTile()
         : TileWithList("freeze", new Grid({{"amount", "amount", 90}, {"remark", "remark", 180}}), icon("lock"))
     {
-        WideForm{"amount", amount, br, "remark", remark}.attachTo(content());
+        FullWidthForm{"amount", amount, br, "remark", remark}.attachTo(content());
     }
     void opened() override { refresh(); }
-    void refresh() override { setDgDataProvider(rows); }
+    void refresh() override { setDgDataProvider(exampleRows); }
     void bindingVO() override { fill(datagrid->selectedItem().toMap()); }
     void reset() override { fill({}); }
     void doOk() override
@@ -114,13 +114,13 @@ struct FrozenAmountsTile : TileWithList
         const QVariantMap row{
             {"id", QDateTime::currentMSecsSinceEpoch()}, {"amount", amount->text()}, {"remark", remark->text()}};
         if (Mode() == MODIFY_MODE)
-            rows.removeAll(datagrid->selectedItem());
-        rows.append(row);
+            exampleRows.removeAll(datagrid->selectedItem());
+        exampleRows.append(row);
         refresh();
     }
     void delButton_clickHandler() override
     {
-        rows.removeAll(datagrid->selectedItem());
+        exampleRows.removeAll(datagrid->selectedItem());
         refresh();
     }
 
@@ -130,8 +130,8 @@ private:
         amount->setText(row["amount"].toString());
         remark->setText(row["remark"].toString());
     }
-    QVariantList rows{QVariantMap{{"id", 1}, {"amount", "200.00"}, {"remark", "Deposit for a bicycle"}},
-                      QVariantMap{{"id", 2}, {"amount", "50.00"}, {"remark", "小酒吧"}}};
+    QVariantList exampleRows{QVariantMap{{"id", 1}, {"amount", "200.00"}, {"remark", "Deposit for a bicycle"}},
+                             QVariantMap{{"id", 2}, {"amount", "50.00"}, {"remark", "小酒吧"}}};
     QLineEdit *amount = new QLineEdit, *remark = new QLineEdit;
 };
 
@@ -144,18 +144,18 @@ QWidget *createCodeFieldsPage()
         return field;
     };
     const auto providerOf = [](const QVariantList &rows) { return [rows] { return rows; }; };
-    auto *disabledField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "FIT");
+    auto *disabledField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "FIT");
     disabledField->setEnabled(false);
-    auto *readOnlyField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "MEM");
+    auto *readOnlyField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "MEM");
     readOnlyField->setEditable(false);
 
-    auto *invalidField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "OLD");
+    auto *invalidField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "OLD");
     setErrorStyle(invalidField, true);
 
     auto *page = new QWidget;
-    WideForm form{
+    FullWidthForm form{
         "market",
-        withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "COR"),
+        withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "COR"),
         "room_no",
         new SuggestDataInput(SuggestRmno, providerOf(createRooms())),
         br,

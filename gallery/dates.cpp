@@ -35,9 +35,9 @@ QWidget *createDatesPage()
     auto *plate = new EditMaskInput(QList<MaskPosition>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
                                     QList<MaskPosition>(5, {.accepts = EditMaskInput::isDigit}));
 
-    static DatePadRules multipleSelection{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
-                                          .allowMultipleSelection = true,
-                                          .allowDisjointSelection = true};
+    static CalendarSettings multipleSelection{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
+                                              .allowMultipleSelection = true,
+                                              .allowDisjointSelection = true};
     auto *month = new DatePad(&multipleSelection);
     month->setSelectedDate(today.date().addDays(1));
     auto *dayRange = new RangeDatePad;

@@ -14,10 +14,10 @@
 
 namespace {
 
-struct RenameRoomPanel : ResultPanel<QString>
+struct RenameRoomPanel : DialogWithResult<QString>
 {
     explicit RenameRoomPanel(QWidget *owner)
-        : ResultPanel("rmno_gridColumn_vy_now_arrive", owner)
+        : DialogWithResult("rmno_gridColumn_vy_now_arrive", owner)
         , roomNumberField(new QLineEdit)
     {
         arrowStyle = "top";
@@ -39,8 +39,9 @@ struct GuestStep : Step
         : Step("guest", "name")
         , name(new QLineEdit)
     {
-        WideForm{"name",        name, br,       "arr_date",          new QLineEdit, "rmno_gridColumn_vy_now_arrive",
-                 new QLineEdit, br,   "remark", new TextAreaCanEnter}
+        FullWidthForm{
+            "name",        name, br,       "arr_date",          new QLineEdit, "rmno_gridColumn_vy_now_arrive",
+            new QLineEdit, br,   "remark", new TextAreaCanEnter}
             .attachTo(this);
     }
     bool validate() override { return checkFields({{name, !name->text().isEmpty(), "name"}}); }
@@ -52,7 +53,7 @@ struct StayStep : Step
     StayStep()
         : Step("stay", "check_in")
     {
-        WideForm{"rmno_gridColumn_vy_now_arrive", new QLineEdit, br, "day", new QSpinBox}.attachTo(this);
+        FullWidthForm{"rmno_gridColumn_vy_now_arrive", new QLineEdit, br, "day", new QSpinBox}.attachTo(this);
     }
 };
 
@@ -94,7 +95,7 @@ QWidget *createDialogsPage()
 
     auto *tiles = new QWidget;
     auto *layout = new TileLayout({new WakeUpTile, new Tile("message", icon("message"), 'M'), new Tile("remark")});
-    static_cast<Tile *>(layout->itemAt(1)->widget())->wide = true;
+    static_cast<Tile *>(layout->itemAt(1)->widget())->isDoubleWidth = true;
     layout->columns = 6;
     tiles->setLayout(layout);
 

@@ -11,7 +11,7 @@
 
 QWidget *createFieldsPage()
 {
-    auto *table = new StateTable;
+    auto *table = new WidgetStateTable;
     const auto addLineEdit = [&](const char *caption, std::function<void(QLineEdit *)> setUp) {
         table->addControlRow<QLineEdit, QStyleOptionFrame>(caption, [=](QLineEdit *edit) {
             setPlaceholder(edit, "guest_name");

@@ -4,24 +4,24 @@
 
 namespace {
 
-QVariant createMoneyValue(double amount) { return QVariant::fromValue(Money(amount)); }
+QVariant toMoneyVariant(double amount) { return QVariant::fromValue(Money(amount)); }
 
 const QVariantList guests{
     QVariantMap{{"id", 1},
                 {"rmno", "1208"},
                 {"name", "Grace Lin 林晓雯"},
                 {"arr", "05-17 14:20"},
-                {"charge", createMoneyValue(1280.0)}},
+                {"charge", toMoneyVariant(1280.0)}},
     QVariantMap{{"id", 2}, {"rmno", "0915"}, {"name", "Kim Ji-woo 김지우"}, {"arr", "05-17 15:05"}, {"vip", "T"}},
     QVariantMap{{"id", 3},
                 {"rmno", "0311"},
                 {"name", "Oliver Brandt"},
-                {"charge", createMoneyValue(11640.5)},
+                {"charge", toMoneyVariant(11640.5)},
                 {"c_0xFFE3B8", "T"}},
     QVariantMap{
-        {"id", 4}, {"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"charge", createMoneyValue(72.8)}, {"auditTag", "0"}},
+        {"id", 4}, {"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"charge", toMoneyVariant(72.8)}, {"auditTag", "0"}},
     QVariantMap{
-        {"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", createMoneyValue(-150)}, {"c_0xCC6666", "T"}},
+        {"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", toMoneyVariant(-150)}, {"c_0xCC6666", "T"}},
 };
 
 Grid *makeGuestGrid(Density density, int count)
@@ -47,7 +47,7 @@ Grid *makeGuestGrid(Density density, int count)
 // Creates a grid with checkboxes that select rows, checkboxes for a value, and several names in one cell.
 Grid *makeCheckBoxGrid()
 {
-    auto *grid = new Grid({{{}, {}, 40, GridColumn::Select},
+    auto *grid = new Grid({{{}, {}, 40, GridColumn::SelectionCheckBox},
                            {"rmno", "rmno_gridColumn_vy_now_inlive", 80},
                            {"vip", "VIP", 50, GridColumn::CheckBox},
                            {"names", "guest_name", 160, GridColumn::NameList}});
@@ -63,7 +63,7 @@ Grid *makeCheckBoxGrid()
 Grid *makeTree()
 {
     auto *grid = new Grid({{"name", "guest_name", 200},
-                           {"checked", {}, 30, GridColumn::TriStateBox},
+                           {"checked", {}, 30, GridColumn::TriStateCheckBox},
                            {"charge", "advance_gridColumn", 100}});
     grid->setTreeMode(true);
     grid->setRows({QVariantMap{{"name", "1208"}, {"checked", "indeterminate"}, {"children", guests.mid(0, 2)}},

@@ -22,10 +22,10 @@ QWidget *createCodeFieldsPage();
 QWidget *createTitledFrame(const char *title, QLayout *content);
 
 // A table with one row for each control, and one column for each state: normal, hovered, pressed, focused, disabled.
-class StateTable : public QGridLayout
+class WidgetStateTable : public QGridLayout
 {
 public:
-    StateTable();
+    WidgetStateTable();
 
     template <class Control, class Option>
     void addControlRow(const char *caption, const std::function<void(Control *)> &setUp)

@@ -1,6 +1,6 @@
 #include "pages.h"
 
-const StateTable::State StateTable::states[] = {
+const WidgetStateTable::State WidgetStateTable::states[] = {
     {"At rest", {}},
     {"Pointer", QStyle::State_MouseOver},
     {"Pressed", QStyle::State_MouseOver | QStyle::State_Sunken},
@@ -8,7 +8,7 @@ const StateTable::State StateTable::states[] = {
     {"Disabled", {}, false},
 };
 
-StateTable::StateTable()
+WidgetStateTable::WidgetStateTable()
 {
     setHorizontalSpacing(Theme::size(16));
     int column = 1;
@@ -17,7 +17,7 @@ StateTable::StateTable()
     setColumnStretch(column, 1);
 }
 
-QLabel *StateTable::createCaptionLabel(const char *text)
+QLabel *WidgetStateTable::createCaptionLabel(const char *text)
 {
     auto *label = new QLabel(text);
     setStyleClass(label, "muted");

@@ -30,7 +30,7 @@ int main(int argc, char **argv)
             view->tryTologin();
             return view;
         },
-        [] { return new MainView(screens()); });
+        [] { return new MainView(screenDefinitions()); });
     window.show();
     if (!error.isEmpty())
         TheAlert::show(error);

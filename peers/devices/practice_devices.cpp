@@ -239,22 +239,22 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
         return {"FAILED", number, "51", "余额不足"};
     if (fields[0] == "saveSignRequisitions")
         return MessageFields{"SUCCESS", number} + MessageFields(8) + MessageFields{'S' + fields.value(6)};
-    if (fields[0] != "retry" && !paymentsByOperation.contains(number)) {
+    if (fields[0] != "retry" && !paymentsByOperationNumber.contains(number)) {
         const auto now = QDateTime::currentDateTime();
-        const auto reference = QString::number(700000 + paymentsByOperation.size());
-        paymentsByOperation[number] = {number,
-                                       amount,
-                                       fields.value(3).isEmpty() ? insertedBankCard : fields[3],
-                                       "2912",
-                                       "PRACTICE GUEST",
-                                       now.toString("yyyyMMdd"),
-                                       now.toString("HHmmss"),
-                                       reference,
-                                       'A' + reference,
-                                       'S' + reference};
+        const auto reference = QString::number(700000 + paymentsByOperationNumber.size());
+        paymentsByOperationNumber[number] = {number,
+                                             amount,
+                                             fields.value(3).isEmpty() ? insertedBankCard : fields[3],
+                                             "2912",
+                                             "PRACTICE GUEST",
+                                             now.toString("yyyyMMdd"),
+                                             now.toString("HHmmss"),
+                                             reference,
+                                             'A' + reference,
+                                             'S' + reference};
     }
-    return paymentsByOperation.contains(number) ? MessageFields{"SUCCESS"} + paymentsByOperation[number]
-                                                : MessageFields{"FAILED", number, "25", "无此交易"};
+    return paymentsByOperationNumber.contains(number) ? MessageFields{"SUCCESS"} + paymentsByOperationNumber[number]
+                                                      : MessageFields{"FAILED", number, "25", "无此交易"};
 }
 
 PracticeDevices::MessageFields PracticeDevices::scanDocument(const MessageFields &fields)

@@ -51,7 +51,7 @@ private:
     MessageFields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
     QString memberCardContent, insertedBankCard = "6222000011112222";
     QHash<QString, MessageFields>
-        paymentsByOperation;                // results of earlier payments, by the operation number of the terminal
+        paymentsByOperationNumber;          // results of earlier payments, by the operation number of the terminal
     QPointer<QTcpSocket> scannerConnection; // connection over which the scanner reports new documents without a request
     int nextDocumentIndex = 0;              // index of the document on the scanner
     int savedFileCount = 0;

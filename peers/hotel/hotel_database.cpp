@@ -244,7 +244,7 @@ QVariantList HotelDatabase::clientQueryRows(const QString &sql)
     return fetchAllRows(prepareStatement(readOnlyConnection, sql).get());
 }
 
-QVariantList HotelDatabase::clientQueryValues(const QString &sql)
+QVariantList HotelDatabase::clientQueryRowsAsLists(const QString &sql)
 {
     const auto statement = prepareStatement(readOnlyConnection, sql);
     QVariantList rows;
@@ -286,12 +286,12 @@ QStringList HotelDatabase::columnNames(const QString &table)
 
 void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
 {
-    const auto table = name.isEmpty() ? columnName(type.name) : name;
+    const auto table = name.isEmpty() ? fieldToColumnName(type.name) : name;
     const auto existingColumns = columnNames(table);
     const QVariant defaults(type.type);
     QStringList missingColumns;
     for (const auto &field : type.fields) {
-        const auto column = columnName(field.name);
+        const auto column = fieldToColumnName(field.name);
         if (existingColumns.contains(column) || column == "id" || !isColumn(field))
             continue;
         const bool isText = field.kind == RecordField::Text || field.kind == RecordField::Date;
@@ -313,7 +313,7 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
 
 QVariant HotelDatabase::load(const RecordType &type, const QString &condition, const QVariantList &values)
 {
-    const auto sql = QStringLiteral("select * from `%1` where %2").arg(columnName(type.name), condition);
+    const auto sql = QStringLiteral("select * from `%1` where %2").arg(fieldToColumnName(type.name), condition);
     const auto statement = prepareStatement(connection, sql, values);
     QList<const RecordField *> fields;
     for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
@@ -348,7 +348,8 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
             const auto field = action + QLatin1String(suffix);
             // A request may contain the time at which the user started it.
             const bool hasRequestTime = field == u"createDatetime" && row.value(field).toDateTime().isValid();
-            if (tableColumns.contains(columnName(field.toLatin1())) && (isNew ? !hasRequestTime : action == u"modify"))
+            if (tableColumns.contains(fieldToColumnName(field.toLatin1())) &&
+                (isNew ? !hasRequestTime : action == u"modify"))
                 row[field] = now;
             else if (row.value(field).toString().isEmpty())
                 row.remove(field);
@@ -359,7 +360,7 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
     QStringList columns, changes;
     QVariantList values;
     for (auto field = row.begin(); field != row.end(); ++field) {
-        const auto column = columnName(field.key().toLatin1());
+        const auto column = fieldToColumnName(field.key().toLatin1());
         const bool isUnset = (column == "id" && id <= 0) || (!field->isValid() && !tableColumns.contains(column));
         const bool isPart = field->typeId() == QMetaType::QVariantMap || field->typeId() == QMetaType::QVariantList ||
                             RecordType::of(field->metaType());
@@ -378,7 +379,7 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
         .toLongLong();
 }
 
-QString columnName(QByteArrayView field)
+QString fieldToColumnName(QByteArrayView field)
 {
     QString name;
     for (const char letter : field) {

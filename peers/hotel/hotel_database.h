@@ -18,7 +18,7 @@ struct sqlite3_stmt;
 
 // Returns the column of a field, "descriptEn" -> "descript_en", or the table of a record type, "CodeBase" ->
 // "code_base".
-QString columnName(QByteArrayView field);
+QString fieldToColumnName(QByteArrayView field);
 
 // The hotel's database: an SQLite file with a table for each record type. The column of the field likeThis is
 // like_this. All errors are thrown as std::runtime_error.
@@ -35,7 +35,7 @@ public:
     // Like rows(), for SQL that a client has sent: it can only read the hotel's tables.
     QVariantList clientQueryRows(const QString &sql);
     // Like clientQueryRows(), but each row is a list of its values in the order of the columns.
-    QVariantList clientQueryValues(const QString &sql);
+    QVariantList clientQueryRowsAsLists(const QString &sql);
     // Returns the first column of the first row.
     QVariant cell(const QString &sql, const QVariantList &values = {});
     void run(const QString &sql, const QVariantList &values = {});
@@ -66,7 +66,7 @@ public:
     template <IsRecord T>
     void save(T &row)
     {
-        row.id = double(upsert(columnName(RecordType::of<T>().name), toMap(QVariant::fromValue(row))));
+        row.id = double(upsert(fieldToColumnName(RecordType::of<T>().name), toMap(QVariant::fromValue(row))));
     }
 
     // The user who has made the current call. Empty while the practice hotel itself changes data.

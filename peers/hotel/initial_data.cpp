@@ -89,7 +89,7 @@ static void runSqlForTextColumns(HotelDatabase &store, const QString &statement,
                   values);
 }
 
-static void translateToEnglish(HotelDatabase &store)
+static void translateDatabaseToEnglish(HotelDatabase &store)
 {
     store.runAll("create temp table word(own text primary key, english text)");
     runSqlForTextColumns(store, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
@@ -118,7 +118,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
         "?1 where id <> ?1",
         {hotelId});
     if (useEnglishNames)
-        translateToEnglish(store);
+        translateDatabaseToEnglish(store);
     for (const auto &user : store.find<User>())
         hotel.setPassword(user.code, defaultPassword);
     store.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
@@ -128,7 +128,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
     for (const auto *table : tables)
         if (table->field("hotelId"))
             store.run(QStringLiteral("update `%1` set hotel_group_id = ?, hotel_id = ? where hotel_id is null")
-                          .arg(columnName(table->name)),
+                          .arg(fieldToColumnName(table->name)),
                       {groupId, hotelId});
 
     addReportsToAudit(store, hotel.businessDate().addDays(-1));
@@ -152,9 +152,10 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
         store.run(QStringLiteral("insert into code_cache(entity_name, modify_datetime) values (?, %1)").arg(now),
                   {QString::fromLatin1(table->wireName)});
         for (const auto *change : {"insert", "update", "delete"})
-            store.run(QStringLiteral("create trigger %1_%2 after %2 on %1 begin update code_cache set "
-                                     "modify_datetime = %3 where entity_name = '%4'; end")
-                          .arg(columnName(table->name), QLatin1String(change), now, QLatin1String(table->wireName)));
+            store.run(
+                QStringLiteral("create trigger %1_%2 after %2 on %1 begin update code_cache set "
+                               "modify_datetime = %3 where entity_name = '%4'; end")
+                    .arg(fieldToColumnName(table->name), QLatin1String(change), now, QLatin1String(table->wireName)));
     }
 }
 

@@ -35,7 +35,7 @@ const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "cardFacadeService.saveReturnScanPay"};
 
 // "from" marks a message of the hotel itself. "bizType" marks a notice that isn't an error.
-ErrorMessage makeRejection(const QString &text, const QString &detail, bool isNotice)
+ErrorMessage createRejectionMessage(const QString &text, const QString &detail, bool isNotice)
 {
     ErrorMessage error;
     error.faultCode = "1";
@@ -47,7 +47,7 @@ ErrorMessage makeRejection(const QString &text, const QString &detail, bool isNo
     return error;
 }
 
-ErrorMessage makeError(const QString &code, const QString &text)
+ErrorMessage createErrorMessage(const QString &code, const QString &text)
 {
     ErrorMessage error;
     error.faultCode = code;
@@ -57,7 +57,7 @@ ErrorMessage makeError(const QString &code, const QString &text)
 
 // Returns the inconsistent sums in the database, so that tests fail at the call that causes them. Always empty in
 // release builds.
-QString findWrongSums([[maybe_unused]] HotelDatabase &store)
+QString findInconsistentSums([[maybe_unused]] HotelDatabase &store)
 {
 #ifdef NDEBUG
     return {};
@@ -86,7 +86,7 @@ HttpResponse simulateResponseFailure(const QString &failure, HttpResponse answer
 PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     : database(renameOutdatedDatabase(file))
     , databaseFile(file)
-    , http([this](const HttpRequest &request) { return handleRequest(request); })
+    , httpServer([this](const HttpRequest &request) { return handleRequest(request); })
 {
     createOrUpdateDatabase(*this, extraCodes);
     for (const auto &area : {loginCallHandlers(),        codeCallHandlers(),         listQueryCallHandlers(),
@@ -161,7 +161,7 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/slow")) {
-        http.delayMs = queryValue("ms").toInt();
+        httpServer.delayMs = queryValue("ms").toInt();
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/night")) {
@@ -208,7 +208,7 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
     if (failure == "lost")
         return {.body = "nothing", .delivery = HttpResponse::Truncated};
     if (failure == "late") {
-        QTimer::singleShot(lateCallDelay, &http, [this, request] { handleRemoteCall(request); });
+        QTimer::singleShot(lateCallDelay, &httpServer, [this, request] { handleRemoteCall(request); });
         return {.delivery = HttpResponse::NoResponse};
     }
     call.arguments = value(packet.message, "body").toList();
@@ -228,20 +228,21 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     if (name.startsWith('.'))
         return {}; // an empty name is the channel's ping
     if (failure == "fail")
-        return toReply(makeError("Server.Processing", "Trouble, as ordered"));
+        return toReply(createErrorMessage("Server.Processing", "Trouble, as ordered"));
     if (failure == "refuse")
-        return toReply(makeRejection(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
+        return toReply(createRejectionMessage(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
     if (failure == "wait") {
-        auto retryError = makeRejection(call.localized("请稍候", "Not yet"), "2", false);
+        auto retryError = createRejectionMessage(call.localized("请稍候", "Not yet"), "2", false);
         retryError.faultCode = "6999";
         return toReply(retryError);
     }
     if (method == methods.constEnd())
-        return toReply(
-            makeError("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
+        return toReply(createErrorMessage("Server.ResourceUnavailable",
+                                          "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!callsAllowedWithoutLogin.contains(name) &&
         (!call.session || (call.session->isPasswordRequired && !callsAllowedWhileLocked.contains(name))))
-        return toReply(makeRejection(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+        return toReply(
+            createRejectionMessage(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
     Session colleague;
     if (failure == "colleague") {
         colleague.userCode = "ZHOU";
@@ -258,9 +259,9 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         if (callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T" &&
             !database.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
-        const bool wasConsistent = findWrongSums(database).isEmpty();
+        const bool wasConsistent = findInconsistentSums(database).isEmpty();
         const auto answer = (*method)(call);
-        if (const auto wrongSums = findWrongSums(database); wasConsistent && !wrongSums.isEmpty()) {
+        if (const auto wrongSums = findInconsistentSums(database); wasConsistent && !wrongSums.isEmpty()) {
             qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrongSums));
             throw std::runtime_error(name.toStdString() + " leaves wrong books");
         }
@@ -268,10 +269,10 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return answer;
     } catch (const CallRejected &rejection) {
         database.runAll("rollback");
-        return toReply(makeRejection(rejection.text, rejection.text, true));
+        return toReply(createRejectionMessage(rejection.text, rejection.text, true));
     } catch (const std::exception &exception) {
         database.runAll("rollback");
         qWarning("%s: %s", name.constData(), exception.what());
-        return toReply(makeError("Server.Processing", QString::fromUtf8(exception.what())));
+        return toReply(createErrorMessage("Server.Processing", QString::fromUtf8(exception.what())));
     }
 }

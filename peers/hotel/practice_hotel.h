@@ -15,9 +15,9 @@ public:
     explicit PracticeHotel(const QString &file, int extraCodes = 0);
 
     // Port 0 selects a free port.
-    bool listen(quint16 port) { return http.listen(port); }
-    QString error() const { return http.error(); }
-    QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(http.port()); }
+    bool listen(quint16 port) { return httpServer.listen(port); }
+    QString error() const { return httpServer.error(); }
+    QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(httpServer.port()); }
 
     // Returns a login token. Throws CallRejected if the password is wrong.
     QByteArray createLoginToken(const QString &userCode, const QString &password, bool byPhone,
@@ -44,7 +44,7 @@ private:
     QString takeSimulatedFailure(const QString &call);
 
     const QString databaseFile;
-    HttpServer http;
+    HttpServer httpServer;
     QHash<QByteArray, Method> methods;
     QHash<QByteArray, QString> loginTokens;
     std::unique_ptr<PracticeHotel> trainingHotel;

@@ -42,4 +42,4 @@ void markNoShow(Call &call, double id);
 // that selects them.
 void recordCommissions(HotelDatabase &store, const QString &charges);
 // A check-in can contain the ids of police records in its `valueMap`. Marks these records as done.
-void markPoliceRecordsDone(Call &call, const QVariantMap &valueMap);
+void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap);

@@ -17,7 +17,7 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void openPosInvoice() { windowHooks.openInvoice({"POS", "0", {}}); }
+static void openPosInvoiceWindow() { mainWindowHooks.openInvoice({"POS", "0", {}}); }
 
 const QList<Command> &commands()
 {
@@ -79,7 +79,7 @@ const QList<Command> &commands()
          .target = QLatin1String(),
          .caption = "outlet_invoice",
          .icon = "bill",
-         .openWindow = openPosInvoice},
+         .openWindow = openPosInvoiceWindow},
         {MoreMenu, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {MoreMenu, BUDGET_ENTER, "budget", "chart"},
         {.menuPosition = MoreMenu,

@@ -29,14 +29,14 @@ void confirmNightAuditInterruption(const Callback<> &go)
 // Lets the screen ask about unsaved data, and then calls `leave`. First waits for requests that the last edit has
 // triggered, because they would be lost at the logout. If the edit has opened a question or an error message, the user
 // has to answer that first and stays logged in.
-void requestLeaveAfterEdit(HistroyClient *screen, const Callback<> &leave)
+void requestLeaveWhenIdle(HistroyClient *screen, const Callback<> &leave)
 {
     if (Popup::isCoveredByModalPopup(screen))
         return;
     if (Service::num() == 0)
         return screen->requestLeave(leave);
     QObject::connect(
-        Service::dispatcher(), &Service::busyEnded, screen, [=] { requestLeaveAfterEdit(screen, leave); },
+        Service::dispatcher(), &Service::busyEnded, screen, [=] { requestLeaveWhenIdle(screen, leave); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
@@ -51,7 +51,7 @@ void confirmScreenLeave(const Callback<> &leave)
         return go();
     // If a popup covers the screen, it has already asked the user.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
-    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : requestLeaveAfterEdit(screen, go); }});
+    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : requestLeaveWhenIdle(screen, go); }});
 }
 
 // Returns whether the tray contains unsaved work.
@@ -59,7 +59,7 @@ bool saveWorkToTray()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())
         runCatchingErrors([&] { area->currentClient()->saveToTray(); });
-    return windowHooks.hasUnsavedWork && windowHooks.hasUnsavedWork();
+    return mainWindowHooks.hasUnsavedWork && mainWindowHooks.hasUnsavedWork();
 }
 
 // The user can't log out while a door card is being written, because the server records which user has written it.
@@ -96,8 +96,8 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
                     [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             finishLogout(hotelCode);
-                        else if (pressed == TheAlert::OK && windowHooks.openTray)
-                            windowHooks.openTray(button);
+                        else if (pressed == TheAlert::OK && mainWindowHooks.openTray)
+                            mainWindowHooks.openTray(button);
                     }},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }

@@ -14,7 +14,7 @@
 
 namespace {
 
-bool isUserInformedOfFailure = false; // whether the user has been informed that reports can't be sent at the moment
+bool wasReportFailureShown = false; // whether the user has been informed that reports can't be sent at the moment
 
 QString pendingReportsText(qsizetype count)
 {
@@ -35,14 +35,14 @@ QString reportNoticeName(const PoliceReport &report) { return "device " + report
 
 const char *const serverReportTaskCategory = "police/server";
 
-PendingTask pendingServerReport(const QString &eventCode, Num stay)
+PendingTask pendingServerReportTask(const QString &eventCode, Num stay)
 {
     return {serverReportTaskCategory, eventCode + stay.toString()};
 }
 
 void sendReportToServer(const QString &eventCode, Num stay)
 {
-    const auto task = pendingServerReport(eventCode, stay);
+    const auto task = pendingServerReportTask(eventCode, stay);
     const auto done = [=] {
         task.markDone();
         sendReportToServer(eventCode, stay); // sends another report if the guest was changed again meanwhile
@@ -57,7 +57,7 @@ void sendReportToServer(const QString &eventCode, Num stay)
         }
         // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
-        if (fault.kind != Fault::NoSession && !std::exchange(isUserInformedOfFailure, true))
+        if (fault.kind != Fault::NoSession && !std::exchange(wasReportFailureShown, true))
             showPoliceNotice(
                 "waiting", (reason + pendingReportsText(PendingTask::all(serverReportTaskCategory).size())).trimmed());
         PendingTask::retryLater([=] { sendReportToServer(eventCode, stay); });
@@ -69,7 +69,7 @@ void sendReportToServer(const QString &eventCode, Num stay)
         InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stay.toString(), {},
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
-                                                                         isUserInformedOfFailure = false;
+                                                                         wasReportFailureShown = false;
                                                                          removePoliceNotice("waiting");
                                                                          done();
                                                                      }},
@@ -102,7 +102,7 @@ void PoliceReporting::start()
     // reports remain stored, and are sent after the next login at their hotel.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReportQueue::instance()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
-        isUserInformedOfFailure = false;
+        wasReportFailureShown = false;
         MasterUtil::resumePoliceReports();
         for (const auto &task : PendingTask::all(serverReportTaskCategory)) {
             const auto data = task.data();
@@ -113,6 +113,6 @@ void PoliceReporting::start()
 
 std::function<void()> PoliceReporting::storeReport(const QString &eventCode, Num stay)
 {
-    pendingServerReport(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
+    pendingServerReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
     return [=] { sendReportToServer(eventCode, stay); };
 }

@@ -53,7 +53,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
     guests->setToolTip(guests->text());
     if (!affected.accounts.isValid())
         guests->hide();
-    auto *supervisor = new SuggestDataInput({}, serverList("list_user_f"));
+    auto *supervisor = new SuggestDataInput({}, createServerListSource("list_user_f"));
     auto *password = new PasswordInput;
     auto *requiresPassword = new QCheckBox;
     setText(requiresPassword, "supervisor_password");

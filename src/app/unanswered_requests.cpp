@@ -153,7 +153,7 @@ void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QSt
         answers << NoticeBar::Answer{lostRequest.onPhone ? "underway_unpaid" : "okLabel", discard};
     const bool isOutcomeKnown = kind || isOutcomeTrackedElsewhere(lostRequest);
     NoticeBar::showNotice(name,
-                          prefix + (isOutcomeKnown ? lostRequest.pendingFault().faultString
+                          prefix + (isOutcomeKnown ? lostRequest.createPendingFault().faultString
                                                    : lostRequest.text + ": " + Language::text("action_in_doubt")),
                           answers, NoticeBar::MoneyOrBusinessDay);
     // Removes the notice when the request was sent or discarded in another window, or by another process.

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "ui/panels/the_alert.h"
 
-WindowHooks windowHooks;
+MainWindowHooks mainWindowHooks;
 
 void showMissingFeatureMessage(const QString &caption)
 {

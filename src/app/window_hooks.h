@@ -7,7 +7,7 @@
 class Popup;
 class QWidget;
 
-struct InvoiceAccount
+struct AccountToInvoice
 {
     QString accntType; // "FO" for a stay
     QString accnt, filterSql;
@@ -16,7 +16,7 @@ struct InvoiceAccount
 // Functions that open windows for the main window. The windows belong to the screens, on which the main window must not
 // depend, so installMainWindowHooks() in screens/screens.cpp sets these functions. If one isn't set, its button is
 // hidden, and its keyboard shortcut shows a message.
-struct WindowHooks
+struct MainWindowHooks
 {
     // Opens a panel next to a button of the top bar.
     using OpenPanelAt = std::function<void(QWidget *button)>;
@@ -40,10 +40,10 @@ struct WindowHooks
     std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> openMemberSearch;
     std::function<Popup *(bool choose)> openReportRebuild; // if `choose` is true, the user selects the reports
 
-    std::function<void(const InvoiceAccount &account)> openInvoice;
+    std::function<void(const AccountToInvoice &account)> openInvoice;
 };
 
-extern WindowHooks windowHooks;
+extern MainWindowHooks mainWindowHooks;
 
 // Informs the user that this version lacks a feature. `caption` is the text key of the feature's name.
 void showMissingFeatureMessage(const QString &caption);

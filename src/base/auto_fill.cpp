@@ -27,7 +27,7 @@ void AutoFill::setCurrentValuesAsOriginal(const QList<QByteArray> &names)
 
 void AutoFill::updateField(const Field &field, const QByteArray &source, const QVariant &value)
 {
-    const auto current = read(field.name);
+    const auto current = readField(field.name);
     if (const auto found = fieldStates.constFind(field.name);
         found != fieldStates.cend() && found->displayedValue != current)
         fieldStates.erase(found); // the user has edited the field since
@@ -42,14 +42,14 @@ void AutoFill::updateField(const Field &field, const QByteArray &source, const Q
     else
         state.valuesBySource.remove(source);
     const auto highestPrioritySource =
-        std::find_if(field.sources.begin(), field.sources.end(),
+        std::find_if(field.sourceFields.begin(), field.sourceFields.end(),
                      [&](const QByteArray &name) { return state.valuesBySource.contains(name); });
-    const auto newValue = highestPrioritySource == field.sources.end()
+    const auto newValue = highestPrioritySource == field.sourceFields.end()
                               ? state.originalValue
                               : state.valuesBySource.value(*highestPrioritySource);
     if (!field.isRequired || !newValue.toString().isEmpty())
-        write(field.name, newValue);
-    state.displayedValue = read(field.name);
+        writeField(field.name, newValue);
+    state.displayedValue = readField(field.name);
     if (state.valuesBySource.isEmpty())
         fieldStates.remove(field.name);
 }

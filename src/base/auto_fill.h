@@ -17,15 +17,15 @@ public:
     struct Field
     {
         QByteArray name;
-        QList<QByteArray> sources; // choices that fill this field, by descending priority
-        bool isRequired = false;   // an empty value never replaces the current one
+        QList<QByteArray> sourceFields; // choices that fill this field, by descending priority
+        bool isRequired = false;        // an empty value never replaces the current one
     };
     using Values = QList<std::pair<QByteArray, QVariant>>;
     AutoFill(const QList<Field> &fields, std::function<QVariant(const QByteArray &field)> read,
              std::function<void(const QByteArray &field, const QVariant &value)> write)
         : fields(fields)
-        , read(std::move(read))
-        , write(std::move(write))
+        , readField(std::move(read))
+        , writeField(std::move(write))
     {}
 
     void apply(const QByteArray &source, const Values &values);
@@ -45,7 +45,7 @@ private:
     void updateField(const Field &field, const QByteArray &source, const QVariant &value);
 
     const QList<Field> fields;
-    const std::function<QVariant(const QByteArray &)> read;
-    const std::function<void(const QByteArray &, const QVariant &)> write;
+    const std::function<QVariant(const QByteArray &)> readField;
+    const std::function<void(const QByteArray &, const QVariant &)> writeField;
     QHash<QByteArray, FieldState> fieldStates;
 };

@@ -47,7 +47,7 @@ void AnyCallback::call(const void *const *arguments) const
     // The function may destroy this callback while it runs. This copy of the pointer keeps the function alive.
     const auto keptFunction = function;
     std::optional<UserActionScope> scope;
-    if (userAction.isNewerThan(UserAction::current()))
-        scope.emplace(userAction);
+    if (originUserAction.isNewerThan(UserAction::current()))
+        scope.emplace(originUserAction);
     catchErrors([&] { keptFunction->call(arguments); });
 }

@@ -36,7 +36,7 @@ protected:
 private:
     QPointer<const QObject> ownerPointer;
     QExplicitlySharedDataPointer<Function> function;
-    UserAction userAction = UserAction::current();
+    UserAction originUserAction = UserAction::current();
 };
 
 // A callback with an owner: {this, [this](const Reply &reply) { ... }}. It isn't called once the owner is destroyed. A

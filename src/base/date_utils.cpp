@@ -52,7 +52,7 @@ QDateTime localTime() { return QDateTime::currentDateTime(); }
 QDateTime today() { return cutDateTime(localTime()); }
 QString currDateTimeString() { return format(localTime(), timeformat); }
 
-QDateTime toDate(const QVariant &value)
+QDateTime toDateTime(const QVariant &value)
 {
     switch (value.typeId()) {
     case QMetaType::QString:
@@ -65,7 +65,7 @@ QDateTime toDate(const QVariant &value)
     }
 }
 
-QString format(const QVariant &value, const QString &mask) { return format(toDate(value), mask); }
+QString format(const QVariant &value, const QString &mask) { return format(toDateTime(value), mask); }
 
 QString format(const QDateTime &date, const QString &mask)
 {
@@ -213,7 +213,7 @@ QDateTime min(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b)
 
 bool less(const QVariant &a, const QVariant &b, bool byDay)
 {
-    const auto first = toDate(a), second = toDate(b);
+    const auto first = toDateTime(a), second = toDateTime(b);
     if (!first.isValid() || !second.isValid())
         return !first.isValid();
     return (byDay ? dateCompare(first, second) : datetimeCompare(first, second)) < 0;

@@ -34,8 +34,8 @@ QDateTime today();
 QString currDateTimeString();
 
 // Accepts a date or its text; otherwise returns an invalid QDateTime.
-QDateTime toDate(const QVariant &value);
-// Accepts the same as toDate(). The default mask is date and time.
+QDateTime toDateTime(const QVariant &value);
+// Accepts the same as toDateTime(). The default mask is date and time.
 QString format(const QVariant &value, const QString &mask = {});
 QString format(const QDateTime &date, const QString &mask = {});
 QString formatDate(const QVariant &value);

@@ -155,16 +155,16 @@ QVariant RecordField::value(const void *row) const
 {
     if (kind == Any && type == QMetaType::fromType<QVariant>()) {
         QVariant result;
-        read(row, &result);
+        readRawValue(row, &result);
         return result;
     }
     if (kind != OptionalRecord) {
         QVariant result(type);
-        read(row, result.data());
+        readRawValue(row, result.data());
         return result;
     }
     const TemporaryValue part(type);
-    read(row, part.data);
+    readRawValue(row, part.data);
     const auto *partType = recordType();
     const auto *partRecord = partType->optionalAccess.get(part.data);
     return partRecord ? QVariant(partType->type, partRecord) : QVariant();
@@ -173,13 +173,13 @@ QVariant RecordField::value(const void *row) const
 bool RecordField::setValue(void *row, const QVariant &value) const
 {
     if (value.metaType() == type) {
-        write(row, value.constData());
+        writeRawValue(row, value.constData());
         return true;
     }
     const TemporaryValue target(type);
     if (!convertAndAssign(type, target.data, value))
         return false;
-    write(row, target.data);
+    writeRawValue(row, target.data);
     return true;
 }
 
@@ -231,8 +231,8 @@ bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
 {
     return std::all_of(type.fields.begin(), type.fields.end(), [&](const RecordField &field) {
         const TemporaryValue left(field.type), right(field.type);
-        field.read(a, left.data);
-        field.read(b, right.data);
+        field.readRawValue(a, left.data);
+        field.readRawValue(b, right.data);
         if (field.kind == RecordField::Text)
             return static_cast<QString *>(left.data)->isNull() == static_cast<QString *>(right.data)->isNull() &&
                    *static_cast<QString *>(left.data) == *static_cast<QString *>(right.data);
@@ -240,7 +240,7 @@ bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
     });
 }
 
-void copyFields(const RecordType &fromType, const void *from, const RecordType &toType, void *to)
+void copyMatchingFields(const RecordType &fromType, const void *from, const RecordType &toType, void *to)
 {
     for (const auto &source : fromType.fields)
         if (const auto *target = toType.field(source.name))
@@ -367,7 +367,7 @@ QVariant toRecord(const RecordType &type, const QVariant &row)
             if (const auto *field = type.field(entry.key().toLatin1()))
                 field->setValue(record.data(), *entry);
     } else if (const auto *from = RecordType::of(row.metaType()); from && from->type == row.metaType()) {
-        copyFields(*from, row.constData(), type, record.data());
+        copyMatchingFields(*from, row.constData(), type, record.data());
     } else {
         return {};
     }

@@ -64,8 +64,8 @@ struct RecordField
 
     static Kind kindOf(const QMetaType &type);
 
-    void read(const void *row, void *value) const { accessProperty(row, value, QMetaObject::ReadProperty); }
-    void write(void *row, const void *value) const
+    void readRawValue(const void *row, void *value) const { accessProperty(row, value, QMetaObject::ReadProperty); }
+    void writeRawValue(void *row, const void *value) const
     {
         if (kind == Text)
             writeText(row, *static_cast<const QString *>(value));
@@ -109,7 +109,7 @@ public:
             const void *first;
             qsizetype count;
         };
-        RowSpan (*rows)(const void *list) = nullptr;
+        RowSpan (*getRows)(const void *list) = nullptr;
         void *(*resize)(void *list, qsizetype size) = nullptr; // returns the address of the first row
     } list;
     // The same for a Part, the std::optional that may contain a record of this type.
@@ -210,12 +210,12 @@ bool operator==(const T &a, const T &b)
 }
 
 // Copies all fields that exist in both record types. Other fields of `to` keep their value.
-void copyFields(const RecordType &fromType, const void *from, const RecordType &toType, void *to);
+void copyMatchingFields(const RecordType &fromType, const void *from, const RecordType &toType, void *to);
 
 template <IsRecord From, IsRecord To>
-void copyFields(const From &from, To &to)
+void copyMatchingFields(const From &from, To &to)
 {
-    copyFields(RecordType::of<From>(), &from, RecordType::of<To>(), &to);
+    copyMatchingFields(RecordType::of<From>(), &from, RecordType::of<To>(), &to);
 }
 
 // Sets numbers to 0, flags to false and all other fields to null.

@@ -27,10 +27,10 @@ static void endActionWhenIdle()
 void UserAction::begin()
 {
     ++state.latestNumber;
-    continueOnRelease();
+    resumeOnInputRelease();
 }
 
-void UserAction::continueOnRelease()
+void UserAction::resumeOnInputRelease()
 {
     state.current.number = state.latestNumber;
     state.isHandlingInput = true;

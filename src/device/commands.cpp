@@ -13,7 +13,7 @@ namespace {
 
 QString time(const QDateTime &time) { return DateUtils::format(time, QStringLiteral("YYYYMMDDJJNNSS")); }
 
-QString base64(const QByteArray &file)
+QString toBase64Lines(const QByteArray &file)
 {
     const auto text = QString::fromLatin1(file.toBase64());
     QString lines;
@@ -35,7 +35,7 @@ QString formatGmtDate(const QDateTime &date)
     return QLocale::c().toString(local, QStringLiteral("ddd MMM d HH:mm:ss '%1' yyyy").arg(zone));
 }
 
-QString json(QVariantMap parameters)
+QString parametersToJson(QVariantMap parameters)
 {
     if (parameters.isEmpty())
         return QStringLiteral("null");
@@ -53,7 +53,7 @@ DeviceCommand printReport(const CommandOrigin &origin, const ReportDocument &rep
 {
     return {PRINT,
             {"1", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
-             origin.userCode, report.code, report.listMetaCode, report.filterSql, json(report.parameters),
+             origin.userCode, report.code, report.listMetaCode, report.filterSql, parametersToJson(report.parameters),
              RemoteConn::endpoint()}};
 }
 
@@ -62,14 +62,15 @@ DeviceCommand printBill(const CommandOrigin &origin, const ReportDocument &bill,
     return {PRINT,
             {"2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
              origin.workStationCode, origin.userCode, bill.printedRecordId, bill.code, bill.listMetaCode,
-             bill.filterSql, json(bill.parameters), bill.language, QString::number(copies), RemoteConn::endpoint()}};
+             bill.filterSql, parametersToJson(bill.parameters), bill.language, QString::number(copies),
+             RemoteConn::endpoint()}};
 }
 
-DeviceCommand printFile(const QByteArray &file) { return {PRINT, {"3", base64(file)}}; }
+DeviceCommand printFile(const QByteArray &file) { return {PRINT, {"3", toBase64Lines(file)}}; }
 
 DeviceCommand printFile2(const QString &text, int number, const QByteArray &file)
 {
-    return {PRINT, {"4", text, QString::number(number), base64(file)}};
+    return {PRINT, {"4", text, QString::number(number), toBase64Lines(file)}};
 }
 
 DeviceCommand scanIdCard(const QString &command, int number) { return {SCAN, {command, QString::number(number)}}; }
@@ -128,7 +129,7 @@ DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &b
     const auto setting = [](const char *item) { return SysOptionUtil::deviceInterfaceSetting(item, "config"); };
     return {PADSIGN,
             {origin.userCode, bill.printedRecordId, origin.workStationId.toString(), bill.code, bill.listMetaCode,
-             bill.filterSql, bill.language, json(bill.parameters), RemoteConn::endpoint(),
+             bill.filterSql, bill.language, parametersToJson(bill.parameters), RemoteConn::endpoint(),
              RemoteConn::serverContextUrl() + "fileupload", origin.hotelGroupId.toString(), origin.hotelId.toString(),
              setting("ipadSignature_close"), setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};
 }
@@ -137,8 +138,8 @@ DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &orig
 {
     return {WACOM,
             {operation, "2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
-             origin.workStationCode, origin.userCode, "", "", "", "", json({}), "", RemoteConn::endpoint(), "", path,
-             "T"},
+             origin.workStationCode, origin.userCode, "", "", "", "", parametersToJson({}), "", RemoteConn::endpoint(),
+             "", path, "T"},
             operation == u"10"};
 }
 

@@ -93,7 +93,7 @@ void PoliceReportQueue::finishCurrent(bool isSent)
     if (isSent)
         Q_EMIT sent(finished.report);
     sendNext();
-    finished.done(isSent);
+    finished.onFinished(isSent);
 }
 
 void PoliceReportQueue::clear()

@@ -37,7 +37,7 @@ private:
     struct QueuedReport
     {
         PoliceReport report;
-        Callback<bool> done;
+        Callback<bool> onFinished;
     };
     PoliceReportQueue();
     void sendNext();

@@ -16,29 +16,29 @@ void SoundPlayer::play(const QStringList &files, const Callback<> &whenDone)
 {
     stop();
     queue = files;
-    done = whenDone;
+    onFinished = whenDone;
     playNext();
 }
 
 void SoundPlayer::stop()
 {
     queue.clear();
-    done = {};
-    if (!player)
+    onFinished = {};
+    if (!playerProcess)
         return;
-    player->disconnect(this);
-    player->kill();
-    player->deleteLater();
-    player.clear();
+    playerProcess->disconnect(this);
+    playerProcess->kill();
+    playerProcess->deleteLater();
+    playerProcess.clear();
 }
 
 void SoundPlayer::playNext()
 {
-    if (player)
-        player->deleteLater();
-    player.clear();
+    if (playerProcess)
+        playerProcess->deleteLater();
+    playerProcess.clear();
     if (queue.isEmpty())
-        return std::exchange(done, {})();
+        return std::exchange(onFinished, {})();
     const auto sound = queue.takeFirst();
     QString program;
     for (const auto *name : {"pw-play", "paplay", "aplay"})
@@ -59,13 +59,13 @@ void SoundPlayer::speakNumber(const QString &number)
 
 void SoundPlayer::startProcess(const QString &program, const QStringList &arguments)
 {
-    player = new QProcess(this);
-    connect(player, &QProcess::finished, this, &SoundPlayer::playNext);
-    connect(player, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+    playerProcess = new QProcess(this);
+    connect(playerProcess, &QProcess::finished, this, &SoundPlayer::playNext);
+    connect(playerProcess, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
         if (error == QProcess::FailedToStart)
             playNext();
     });
     // If the player hangs, it is stopped, and the next sound is played.
-    QTimer::singleShot(std::chrono::seconds(20), player, &QProcess::kill);
-    player->start(program, arguments);
+    QTimer::singleShot(std::chrono::seconds(20), playerProcess, &QProcess::kill);
+    playerProcess->start(program, arguments);
 }

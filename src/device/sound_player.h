@@ -26,6 +26,6 @@ private:
     void playNext();
 
     QStringList queue;
-    Callback<> done;
-    QPointer<QProcess> player;
+    Callback<> onFinished;
+    QPointer<QProcess> playerProcess;
 };

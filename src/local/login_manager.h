@@ -37,4 +37,4 @@ public:
 QString currentHotelCode();
 std::optional<RegisterHotel> currentHotel();
 // Returns the hotel code as the server knows it, which is the part before ":".
-inline QString serverHotelCode(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }
+inline QString hotelCodeForServer(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }

@@ -155,7 +155,7 @@ void ResourceUtil::check()
 void ResourceUtil::update()
 {
     if (available)
-        fetchFilesFromIndex(0);
+        downloadFilesStartingAt(0);
 }
 
 QString ResourceUtil::fileUrl(const ResourceFile &entry) const
@@ -171,7 +171,7 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 }
 
 // Downloads one file after the other. If one fails, its old version remains.
-void ResourceUtil::fetchFilesFromIndex(qsizetype index)
+void ResourceUtil::downloadFilesStartingAt(qsizetype index)
 {
     const auto isNeeded = [this](const ResourceFile &entry) {
         const auto *localFile = areFilesForCurrentHotel() ? localList->find(entry.name) : nullptr;
@@ -200,7 +200,7 @@ void ResourceUtil::fetchFilesFromIndex(qsizetype index)
                        remoteList.files[index] =
                            localFile ? *localFile : ResourceFile{entry.name, {}, entry.dirname, entry.url};
                    }
-                   fetchFilesFromIndex(index + 1);
+                   downloadFilesStartingAt(index + 1);
                }},
               {.timeout = std::chrono::seconds(15)});
 }

@@ -42,7 +42,7 @@ public:
 
 private:
     ResourceUtil();
-    void fetchFilesFromIndex(qsizetype index);
+    void downloadFilesStartingAt(qsizetype index);
     void finishUpdate();
     QString fileUrl(const ResourceFile &entry) const;
     bool areFilesForCurrentHotel() const;

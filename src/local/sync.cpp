@@ -206,7 +206,7 @@ void SyncDBUtil::run()
     const auto reportProgress = [self = QPointer(this)](int percent) {
         QMetaObject::invokeMethod(CodeTableCache::instance(), [self, percent] {
             if (self)
-                Q_EMIT self->progress(percent);
+                Q_EMIT self->progressChanged(percent);
         });
     };
     CodeCacheFacadeService::listCompressedCache(

@@ -22,7 +22,7 @@ public:
     static void clearCacheIfDatabaseChanged();
 
 Q_SIGNALS:
-    void progress(int percent);
+    void progressChanged(int percent);
     void syncSuccess();
     // The program can go on with the old tables.
     void syncFailed(const QString &message);

@@ -19,7 +19,7 @@ struct ValueType
     QMetaType type;
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
-    const RecordType::OptionalAccess *part = nullptr;
+    const RecordType::OptionalAccess *optionalAccess = nullptr;
     bool isVariant = false;
     bool isNeverNull = false; // a null text is sent as an empty one, because that is the field's default
 };
@@ -95,10 +95,10 @@ private:
     struct ClassTraits
     {
         QString name;
-        bool external = false, dynamic = false;
+        bool isExternal = false, isDynamic = false;
         std::vector<QString> fields;
         const RecordType *recordType = nullptr;
-        std::vector<std::unique_ptr<RecordMapping>> mappings;
+        std::vector<std::unique_ptr<RecordMapping>> recordMappings;
         std::vector<int> fieldOrderByName; // indexes of the fields in the order of their names
     };
     // How many texts, classes and objects precede a position in the data. If one of them is repeated, AMF only sends
@@ -125,7 +125,7 @@ private:
     // `index`.
     bool readInto(const ValueType &valueType, void *target);
     bool readComposite(int marker, const uchar *start, const ValueType &valueType, void *target);
-    bool readContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target);
+    bool readCompositeContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target);
     bool readReference(quint32 index, const ValueType &valueType, void *target);
     bool readArray(quint32 size, const ValueType &valueType, void *target);
     bool readVector(int marker, quint32 size, const ValueType &valueType, void *target);
@@ -151,10 +151,10 @@ private:
     std::vector<std::pair<double, QDateTime>> dateCache;
     qint64 memoryLeft; // bytes that may still be allocated
     int depth = 0;
-    int skippedObjectDepth = 0;        // greater than 0 while an object is parsed only to skip it
-    quint32 skippedSelfReferences = 0; // references from an object to itself, directly or through others
-    qint64 bytesReadFromCache = 0;     // bytes that weren't decoded again, because their value was cached
-    qint64 memoryReadByReference = 0;  // total size of all objects read by reference
+    int skippedObjectDepth = 0;            // greater than 0 while an object is parsed only to skip it
+    quint32 skippedSelfReferenceCount = 0; // references from an object to itself, directly or through others
+    qint64 bytesReadFromCache = 0;         // bytes that weren't decoded again, because their value was cached
+    qint64 memoryReadByReference = 0;      // total size of all objects read by reference
     QString errorText;
     ReferenceCounts currentReferenceCounts;
     std::vector<QString> texts;

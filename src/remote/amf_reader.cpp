@@ -283,14 +283,14 @@ bool Reader::readComposite(int marker, const uchar *start, const ValueType &valu
     if (!errorText.isEmpty())
         return false;
     if (!scope.wasBeingRead)
-        return readContent(marker, header, scope.index, valueType, target);
+        return readCompositeContent(marker, header, scope.index, valueType, target);
     QVariant discarded;
-    readContent(marker, header, scope.index, variantType(), &discarded);
-    ++skippedSelfReferences;
+    readCompositeContent(marker, header, scope.index, variantType(), &discarded);
+    ++skippedSelfReferenceCount;
     return false;
 }
 
-bool Reader::readContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target)
+bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target)
 {
     switch (marker) {
     case Date: {
@@ -333,7 +333,7 @@ bool Reader::readReference(quint32 index, const ValueType &valueType, void *targ
     if (index >= currentReferenceCounts.objects)
         return fail("refers to an object that is not there");
     if (objects[index].isBeingRead || skippedObjectDepth) {
-        ++skippedSelfReferences;
+        ++skippedSelfReferenceCount;
         return false;
     }
     if (valueType.isVariant && cachedValues[index].value.isValid()) {
@@ -344,7 +344,7 @@ bool Reader::readReference(quint32 index, const ValueType &valueType, void *targ
     const auto savedCursor = cursor;
     const auto savedCounts = currentReferenceCounts;
     const auto sharedBefore = bytesReadFromCache;
-    const auto skippedBefore = skippedSelfReferences;
+    const auto skippedBefore = skippedSelfReferenceCount;
     const auto memoryBefore = memoryReadByReference;
     cursor = objects[index].start;
     currentReferenceCounts = objects[index].countsBefore;
@@ -356,7 +356,7 @@ bool Reader::readReference(quint32 index, const ValueType &valueType, void *targ
         // If references inside this object were skipped, its value is incomplete and isn't cached. Another reference to
         // the object may be able to follow them.
         memoryReadByReference += length;
-        if (valueType.isVariant && skippedSelfReferences == skippedBefore)
+        if (valueType.isVariant && skippedSelfReferenceCount == skippedBefore)
             cachedValues[index] = {*static_cast<const QVariant *>(target), memoryReadByReference - memoryBefore};
     }
     return isConverted;
@@ -431,10 +431,10 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
         return nullptr;
     }
     ClassTraits traits;
-    traits.external = header & 2;
-    traits.dynamic = header & 4;
+    traits.isExternal = header & 2;
+    traits.isDynamic = header & 4;
     traits.name = readText();
-    const auto count = traits.external ? 0 : header >> 3;
+    const auto count = traits.isExternal ? 0 : header >> 3;
     if (!checkAvailable(count))
         return nullptr;
     for (quint32 i = 0; i < count && errorText.isEmpty(); ++i)
@@ -452,11 +452,12 @@ bool Reader::readObject(quint32 header, const ValueType &valueType, void *target
     auto *traits = this->readTraits(header);
     if (!traits || !errorText.isEmpty())
         return false;
-    if (traits->external)
+    if (traits->isExternal)
         return isCollectionWrapper(traits->name) ? readInto(valueType, target)
                                                  : fail("a class with a format of its own");
     if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::OptionalRecord) {
-        readFields(*traits, *valueType.record, valueType.part ? valueType.part->emplace(target) : target);
+        readFields(*traits, *valueType.record,
+                   valueType.optionalAccess ? valueType.optionalAccess->emplace(target) : target);
         return true;
     }
     if (!traits->recordType)
@@ -478,7 +479,7 @@ QVariantMap Reader::readMap(ClassTraits &traits)
     for (const auto &name : traits.fields)
         if (consumeMemoryBudget(128))
             readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
-    if (traits.dynamic)
+    if (traits.isDynamic)
         for (auto name = readText(); !name.isEmpty() && consumeMemoryBudget(128); name = readText())
             readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
     auto &sorted = traits.fieldOrderByName;
@@ -496,7 +497,7 @@ QVariantMap Reader::readMap(ClassTraits &traits)
 
 const Reader::RecordMapping &Reader::findOrCreateMapping(ClassTraits &traits, const RecordType &type)
 {
-    for (const auto &mapping : traits.mappings)
+    for (const auto &mapping : traits.recordMappings)
         if (mapping->type == &type)
             return *mapping;
     auto mapping = std::make_unique<RecordMapping>();
@@ -505,15 +506,15 @@ const Reader::RecordMapping &Reader::findOrCreateMapping(ClassTraits &traits, co
         const auto *field = type.field(name.toLatin1());
         mapping->fields.push_back({field, field ? ValueType(field->type) : variantType()});
     }
-    traits.mappings.push_back(std::move(mapping));
-    return *traits.mappings.back();
+    traits.recordMappings.push_back(std::move(mapping));
+    return *traits.recordMappings.back();
 }
 
 void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
 {
     for (const auto &mapping : findOrCreateMapping(traits, type).fields)
         readField(mapping, row);
-    if (traits.dynamic)
+    if (traits.isDynamic)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
             const auto *field = type.field(name.toLatin1());
             readField({field, field ? ValueType(field->type) : variantType()}, row);
@@ -524,7 +525,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
 {
     const auto readAndWrite = [&](auto value) {
         readInto(mapping.valueType, &value);
-        mapping.field->write(row, &value);
+        mapping.field->writeRawValue(row, &value);
     };
     if (!mapping.field) {
         read();
@@ -542,7 +543,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         if (marker == Double) {
             ++cursor;
             const Num number = readDouble();
-            return mapping.field->write(row, &number);
+            return mapping.field->writeRawValue(row, &number);
         }
         return readAndWrite(Num());
     case RecordField::Amount:
@@ -564,12 +565,12 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return;
     void *value = mapping.valueType.type.create();
     if (mapping.valueType.isVariant)
-        mapping.field->read(row, value);
+        mapping.field->readRawValue(row, value);
     // Some servers send an empty text instead of a missing list.
     const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
     if (!readInto(mapping.valueType, value) && isText && mapping.valueType.kind == RecordField::List)
         fail("a text in place of a list");
-    mapping.field->write(row, value);
+    mapping.field->writeRawValue(row, value);
     mapping.valueType.type.destroy(value);
 }
 

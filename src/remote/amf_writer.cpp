@@ -39,7 +39,7 @@ ValueType::ValueType(const QMetaType &type)
     if (kind == RecordField::Nested || kind == RecordField::OptionalRecord || kind == RecordField::List)
         record = RecordType::of(type);
     if (kind == RecordField::OptionalRecord)
-        part = &record->optionalAccess;
+        optionalAccess = &record->optionalAccess;
 }
 
 void Writer::write(const QVariant &value) { writeVariant(value); }
@@ -150,7 +150,7 @@ void Writer::writeRecord(const RecordType &type, const void *row)
     const auto &valueTypes = writtenClass->second.fields;
     for (qsizetype i = 0; i < type.fields.size(); ++i) {
         void *memory = valueTypes[i].type.create();
-        type.fields[i].read(row, memory);
+        type.fields[i].readRawValue(row, memory);
         writeValue(valueTypes[i], memory);
         valueTypes[i].type.destroy(memory);
     }
@@ -198,12 +198,12 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     case RecordField::Nested:
         return writeRecord(*valueType.record, value);
     case RecordField::OptionalRecord: {
-        const auto *inner = valueType.part->get(value);
+        const auto *inner = valueType.optionalAccess->get(value);
         return inner ? writeRecord(*valueType.record, inner) : writeByte(Null);
     }
     case RecordField::List:
         if (valueType.record) {
-            const auto rows = valueType.record->list.rows(value);
+            const auto rows = valueType.record->list.getRows(value);
             beginList(rows.count);
             for (qsizetype row = 0; row < rows.count; ++row)
                 writeRecord(*valueType.record,

@@ -61,7 +61,7 @@ struct PacketReader
     QString readText() { return QString::fromUtf8(readBytes(readNumber<quint16>())); }
 
     // Skips the value of a header. The program needs no headers.
-    void skipValue()
+    void skipHeaderValue()
     {
         switch (readNumber<quint8>()) {
         case Number:
@@ -136,7 +136,7 @@ Packet unpack(QByteArrayView bytes, const QVariant &message)
     for (auto headers = envelope.readNumber<quint16>(); headers > 0 && !envelope.isDamaged; --headers) {
         envelope.readText();
         envelope.readBytes(1 + 4); // the "must understand" flag, and a length that servers don't fill in
-        envelope.skipValue();
+        envelope.skipHeaderValue();
     }
     const auto messageCount = envelope.readNumber<quint16>();
     packet.target = envelope.readText();

@@ -126,13 +126,13 @@ RunningRequest handleReply(QNetworkReply *reply, ResponseCallback done, const Op
         response.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         response.body = reply->isOpen() ? reply->readAll() : QByteArray();
         response.mayHaveReachedServer = !posted || posted->pos() > 0;
-        response.timedOut = *timedOut;
+        response.hasTimedOut = *timedOut;
         response.networkError = reply->error();
         if (response.networkError != QNetworkReply::NoError) {
             // Qt's own text would contain the URL with its query.
             const auto reason = reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
             response.error = address + QLatin1String(": ") +
-                             (response.timedOut        ? QStringLiteral("no answer in time")
+                             (response.hasTimedOut     ? QStringLiteral("no answer in time")
                               : response.status >= 400 ? QStringLiteral("HTTP %1 %2").arg(response.status).arg(reason)
                                                        : reply->errorString());
             qCWarning(log).noquote() << response.error;

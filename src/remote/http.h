@@ -14,7 +14,7 @@ struct Response
     int status = 0;                   // the HTTP status, or 0 if the server hasn't responded
     bool mayHaveReachedServer = true; // whether the server may have received the posted body
     QByteArray body;
-    bool timedOut = false;
+    bool hasTimedOut = false;
     QNetworkReply::NetworkError networkError = QNetworkReply::NoError;
     QString error; // empty on success
 

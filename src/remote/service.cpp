@@ -36,7 +36,7 @@ struct PendingCall
     std::chrono::seconds timeout;
     BusyToken busyToken;
     Http::RunningRequest transfer;
-    bool failureIsHandled;
+    bool isFailureHandled;
     ActionScope::Action action;
     UserAction userAction = UserAction::current();
     bool isSentAfterWrite = isHandlingWriteReply;
@@ -92,7 +92,7 @@ Fault faultFromHttpResponse(const Http::Response &answer)
 {
     if (!answer.mayHaveReachedServer)
         return connectionFault("Client.Error.MessageSend", answer.error);
-    if (answer.timedOut)
+    if (answer.hasTimedOut)
         return connectionFault("Client.Error.RequestTimeout", answer.error, Fault::TimedOut);
     return connectionFault(answer.status >= 400 ? "Channel.Call.Failed" : "Client.Error.DeliveryInDoubt", answer.error);
 }
@@ -144,9 +144,9 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     if (pending->call.options & FireAndForget)
         return;
     const bool isHandledByAction =
-        !pending->failureIsHandled && pending->action.failureCallback && !pending->isReadOnly();
+        !pending->isFailureHandled && pending->action.failureCallback && !pending->isReadOnly();
     runCatchingErrors([&] {
-        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, !pending->failureIsHandled && !isHandledByAction);
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, !pending->isFailureHandled && !isHandledByAction);
     });
     if (!fault.isSessionLost() || !queueForNextSession(pending))
         (isHandledByAction ? pending->action.failureCallback : pending->call.failureCallback)(fault);
@@ -164,7 +164,7 @@ void abandonCall(const PendingCall &pending, const char *reason)
     else
         abandonedCalls[pending.message.messageId];
     Http::Response timeout;
-    timeout.timedOut = true;
+    timeout.hasTimedOut = true;
     timeout.error = QLatin1String(reason);
     handleReply(pending.message.messageId, timeout);
 }
@@ -320,13 +320,13 @@ Service *Service::dispatcher()
     return &service;
 }
 
-static CallRecorder *currentRecorder = nullptr;
+static CallRecorder *currentCallRecorder = nullptr;
 
 CallRecorder::CallRecorder()
-    : outer(std::exchange(currentRecorder, this))
+    : outer(std::exchange(currentCallRecorder, this))
 {}
 
-CallRecorder::~CallRecorder() { currentRecorder = outer; }
+CallRecorder::~CallRecorder() { currentCallRecorder = outer; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyCallback &success, const Callback<Fault> &failure,
@@ -359,9 +359,9 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
 
 void Service::send(RemoteCall call)
 {
-    if (currentRecorder)
-        currentRecorder->calls << RemoteCall{call.destination, call.operation, call.options, call.arguments, {}, {}, {},
-                                             call.endpoint};
+    if (currentCallRecorder)
+        currentCallRecorder->calls << RemoteCall{
+            call.destination, call.operation, call.options, call.arguments, {}, {}, {}, call.endpoint};
     if (const auto *background = BackgroundScope::current()) {
         call.options |= NoBusyMask;
         if (!call.failureCallback)
@@ -373,7 +373,7 @@ void Service::send(RemoteCall call)
     pending->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
                         : !facade.endpoint.isEmpty() ? facade.endpoint
                                                      : RemoteConn::endpoint();
-    pending->failureIsHandled = bool(call.failureCallback);
+    pending->isFailureHandled = bool(call.failureCallback);
     pending->action = ActionScope::current();
     auto &message = pending->message;
     message.messageId = amf::newMessageId();

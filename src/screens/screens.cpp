@@ -81,13 +81,13 @@
 #include "screens/stay/lists/stay_lists_client.h"
 #include "screens/stay/record/master_detail_client.h"
 #include "screens/stay/saving/nameless_rooms.h"
-#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/stay_change_follow_up.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/theme/message_link.h"
 
 using namespace StaticConst;
 
-const QList<ScreenDefinition> &screens()
+const QList<ScreenDefinition> &screenDefinitions()
 {
     static const QList<ScreenDefinition> table{
         {CLIENT_HOME, make<HomeClient>},
@@ -115,8 +115,8 @@ const QList<ScreenDefinition> &screens()
         {CLIENT_AUTH, make<AuthClient>},
         {CLIENT_SYS, make<SysClient>},
         {CLIENT_COMPANY, createCompanyListScreen},
-        {CLIENT_GUEST, createGuestListScreen},
-        {CLIENT_GUEST_DETAIL, createGuestScreen},
+        {CLIENT_GUEST, createGuestProfileListScreen},
+        {CLIENT_GUEST_DETAIL, createGuestProfileScreen},
         {CLIENT_SALESMAN, make<SalesManClient>},
         {CLIENT_HMASTER, make<HMasterClient>},
         {CLIENT_AR, make<ArClient>},
@@ -134,7 +134,7 @@ const QList<ScreenDefinition> &screens()
         {CLIENT_REPAUDIT, make<RepAuditClient>},
         {CLIENT_ACCOUNT_DEAL_RECORD, make<AccountDealRecordClient>},
         {CLIENT_RENTAL, make<RentalClient>},
-        {CLIENT_DETAIL_COMPANY, createCompanyScreen},
+        {CLIENT_DETAIL_COMPANY, createCompanyProfileScreen},
         {CLIENT_SALESCHANNEL, make<SalesChannelClient>},
         {CLIENT_PACKAGES, make<PackagesBlendClient>},
         {CLIENT_HOUSE_KEEPING, make<HouseKeepingClient>},
@@ -175,7 +175,7 @@ void open(QWidget *button)
 
 void installMainWindowHooks()
 {
-    windowHooks = {
+    mainWindowHooks = {
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
         .openTray = open<UnfinishedRecordsPanel>,
         .dayUse = open<DayUsePanel>,
@@ -186,7 +186,7 @@ void installMainWindowHooks()
         .latestVersion =
             [] {
                 const auto &version = VersionUtil::getInstance();
-                return WindowHooks::Version{version.description, version.versionUrl};
+                return MainWindowHooks::Version{version.description, version.versionUrl};
             },
         .createMarquee = []() -> QWidget * { return new MarqueeClient; },
         .openLockWindow = TimeOutWnd::lock,
@@ -201,7 +201,7 @@ void installMainWindowHooks()
     MessageLink::openStay = [](Num id) { openStay(id); };
     resolveInterruptedCardPayments();
     installDoorCardPromptHandler();
-    for (auto *begin : {&PendingFollowUp::resumeAll, &NamelessRooms::resumeMissingNameNotices,
+    for (auto *begin : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingNameNotices,
                         &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);
 }

@@ -49,7 +49,7 @@ class ActionsTest : public QObject
                  proceed();
              },
          .question = [](const RoomSelection &c) { return "Sure of " + c.rooms[0] + "?"; },
-         .call =
+         .execute =
              [this](const RoomSelection &c, const CompletionHandler &done) {
                  calledActions << c.rooms[0];
                  const Callback<int> answered = done;
@@ -58,7 +58,7 @@ class ActionsTest : public QObject
         {.caption = "Print",
          .isShown = [](const RoomSelection &c) { return c.rooms != QStringList("805"); },
          .isEnabledInHistory = true,
-         .call = [this](const RoomSelection &, const CompletionHandler &) { calledActions << "print"; }},
+         .execute = [this](const RoomSelection &, const CompletionHandler &) { calledActions << "print"; }},
         {.caption = "Remark", .keys = 'R', .makeFormTile = [] { return new Remark; }},
     };
 
@@ -89,15 +89,15 @@ private Q_SLOTS:
 
     void availableActionsNeedNoWindow()
     {
-        QCOMPARE(enabledActions(table, {{"805"}}), QStringList({"Check out", "Remark"}));
-        QCOMPARE(enabledActions(table, {}), QStringList({"Print", "Remark"}));
-        QCOMPARE(enabledActions(table, {{"703"}, true}), QStringList("Print"));
+        QCOMPARE(enabledActionCaptions(table, {{"805"}}), QStringList({"Check out", "Remark"}));
+        QCOMPARE(enabledActionCaptions(table, {}), QStringList({"Print", "Remark"}));
+        QCOMPARE(enabledActionCaptions(table, {{"703"}, true}), QStringList("Print"));
     }
 
     void buttonMenuAndKeyRunTheSameChecks()
     {
         QWidget window;
-        auto *actions = new Actions<RoomSelection>(&window, table, [this] { return selection; });
+        auto *actions = new ContextActionList<RoomSelection>(&window, table, [this] { return selection; });
         auto *bar = new ActionBar(actions);
         Column{bar, stretch}.attachTo(&window);
         window.resize(800, 600);
@@ -160,7 +160,8 @@ private Q_SLOTS:
         Fault fault;
         fault.kind = Fault::Kind(kind);
         const auto failAction = [&](const QVariant &, const CompletionHandler &done) { done.failureCallback()(fault); };
-        Actions<QVariant> actions(&window, {{.caption = "Write off", .call = failAction}}, [] { return QVariant(); });
+        ContextActionList<QVariant> actions(&window, {{.caption = "Write off", .execute = failAction}},
+                                            [] { return QVariant(); });
         int reloadCount = 0;
         connect(&actions, &ActionList::actionFinished, this, [&] { ++reloadCount; });
         actions.run("Write off");
@@ -185,9 +186,9 @@ private Q_SLOTS:
                                     });
             dialog->open(done);
         };
-        Actions<QVariant> dialogActions(&window,
-                                        {{.caption = "Use", .call = openRemarkDialog, .successMessage = "Used"}},
-                                        [] { return QVariant(); });
+        ContextActionList<QVariant> dialogActions(
+            &window, {{.caption = "Use", .execute = openRemarkDialog, .successMessage = "Used"}},
+            [] { return QVariant(); });
         connect(&dialogActions, &ActionList::actionFinished, this, [&] { ++reloadCount; });
         dialogActions.run("Use");
         dialog->defaultButton()->click();
@@ -220,7 +221,8 @@ private Q_SLOTS:
             ++paymentCount;
             done();
         };
-        auto *actions = new Actions<QVariant>(&window, {{.caption = "Pay", .call = pay}}, [] { return QVariant(); });
+        auto *actions =
+            new ContextActionList<QVariant>(&window, {{.caption = "Pay", .execute = pay}}, [] { return QVariant(); });
         auto *bar = new ActionBar(actions);
         auto *grid = new Grid({{"code", "code", 90}});
         actions->bindToSelection(grid, "Pay");
@@ -278,7 +280,7 @@ private Q_SLOTS:
         auto *actions = new SelectedRowActions(list,
                                                {{.caption = "check_in",
                                                  .keys = 'I',
-                                                 .call =
+                                                 .execute =
                                                      [&](const QVariant &guest, const CompletionHandler &done) {
                                                          arrivals.removeOne(guest);
                                                          done();
@@ -324,7 +326,7 @@ private Q_SLOTS:
     void formsOpenInTheirTile()
     {
         QWidget window;
-        auto *actions = new Actions<RoomSelection>(&window, table, [this] { return selection; });
+        auto *actions = new ContextActionList<RoomSelection>(&window, table, [this] { return selection; });
         auto *board = new ActionBoard(actions);
         Column{board}.attachTo(&window);
         window.resize(600, 400);
@@ -350,8 +352,8 @@ private Q_SLOTS:
                 const QList<Action<QVariantList>> table{
                     {.caption = "Remove",
                      .isEnabled = [](const QVariantList &rows) { return rows.size() > 1; },
-                     .call = [&](const QVariantList &rows,
-                                 const CompletionHandler &) { removed << QString::number(rows.size()); }}};
+                     .execute = [&](const QVariantList &rows,
+                                    const CompletionHandler &) { removed << QString::number(rows.size()); }}};
                 auto *page = new ListScreen<QVariantList>(
                     {.source =
                          [&loadedTabs, name](const ListQuery &, const ListCallback &show) {
@@ -415,9 +417,9 @@ private Q_SLOTS:
         };
         auto *actions = new SelectedRowActions(
             &list,
-            {{.caption = "Remove", .isEnabled = &QVariant::isValid, .call = remove},
-             {.caption = "Ask", .question = "Sure?", .call = [](const QVariant &, const CompletionHandler &) {}},
-             {.caption = "add_label", .call = add}},
+            {{.caption = "Remove", .isEnabled = &QVariant::isValid, .execute = remove},
+             {.caption = "Ask", .question = "Sure?", .execute = [](const QVariant &, const CompletionHandler &) {}},
+             {.caption = "add_label", .execute = add}},
             "Remove");
         list.show();
         list.search();

@@ -18,7 +18,7 @@ class DeskDevicesTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     QWidget window;
 
     // Returns the visible texts of the window.
@@ -34,7 +34,7 @@ class DeskDevicesTest : public QObject
 private Q_SLOTS:
     void printResultsAreShownWithoutTakingFocus()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Language::setLocale("en_US");
         window.resize(1024, 768);
         auto *notices = new NoticeBar(&window);
@@ -44,13 +44,13 @@ private Q_SLOTS:
         field->setFocus();
         DeskDevices::startShowingErrors();
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
-        const auto devices = startDevices(folder.filePath("prints"), "fserver_print");
+        const auto devices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_print");
         const auto file = IntSocketUtil::printFile(QByteArray(100, 'x'));
 
         DeskDevices::print(file);
         QCOMPARE(visibleTexts(), QStringList{Language::text("printing")});
         QTRY_COMPARE(visibleTexts(), QStringList{"Printed."});
-        QFile printed(folder.filePath("prints/001-file.pdf"));
+        QFile printed(temporaryFolder.filePath("prints/001-file.pdf"));
         QVERIFY(printed.open(QFile::ReadOnly));
         QCOMPARE(printed.readAll(), QByteArray(100, 'x'));
 
@@ -69,7 +69,7 @@ private Q_SLOTS:
     void eachPrintJobReportsItsOwnResult()
     {
         auto *notices = new NoticeBar(&window);
-        const auto devices = startDevices(folder.filePath("prints"), "fserver_print");
+        const auto devices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_print");
         const auto file = IntSocketUtil::printFile("x");
         devices->setSimulatedState(IntSocketUtil::PRINT, "stall");
         DeskDevices::print(file, "Bill");

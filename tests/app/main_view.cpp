@@ -61,13 +61,13 @@ class MainViewTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<MainView> view;
 
-    QString currentScreen() const { return Views::middleContent()->currentKey(); }
+    QString currentScreenKey() const { return Views::middleContent()->currentScreenKey(); }
     int currentPage() const { return static_cast<TestScreen *>(Views::middleContent()->currentClient())->page; }
-    bool showsText(const QString &text) const
+    bool isTextVisible(const QString &text) const
     {
         const auto labels = view->findChildren<QLabel *>();
         return std::any_of(labels.begin(), labels.end(),
@@ -84,9 +84,9 @@ private Q_SLOTS:
     void initTestCase()
     {
         TypeAhead::typingPause = {};
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Language::setLocale("en_US");
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        hotel = std::make_unique<PracticeHotel>(temporaryFolder.filePath("hotel.db"));
         QVERIFY(hotel->listen(0));
         StaticVar::setServerUrl(hotel->address());
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
@@ -108,40 +108,40 @@ private Q_SLOTS:
         view->resize(1024, 768);
         view->show();
         QVERIFY(QTest::qWaitForWindowActive(view.get()));
-        QCOMPARE(currentScreen(), CLIENT_HOME);
+        QCOMPARE(currentScreenKey(), CLIENT_HOME);
     }
     void cleanup()
     {
         view.reset();
         UserManager::clearUserManager();
-        windowHooks = {};
+        mainWindowHooks = {};
     }
 
     void shortcutsOpenScreens()
     {
         pressKey(Qt::Key_F6);
-        QCOMPARE(currentScreen(), CLIENT_ROOM);
+        QCOMPARE(currentScreenKey(), CLIENT_ROOM);
         pressKey(Qt::Key_F2);
         pressKey(Qt::Key_F3);
         QCOMPARE(currentPage(), 7);
         pressKey(Qt::Key_F7);
-        QVERIFY2(currentScreen() == CLIENT_MASTER_INFO,
+        QVERIFY2(currentScreenKey() == CLIENT_MASTER_INFO,
                  "F7 must keep the current screen, as the report screen is missing");
-        QTRY_VERIFY(showsText(Language::text("report_model")));
+        QTRY_VERIFY(isTextVisible(Language::text("report_model")));
         pressKey(Qt::Key_Return);
         pressKey(Qt::Key_Escape);
         QCOMPARE(currentPage(), 6);
         pressKey(Qt::Key_Escape);
-        QCOMPARE(currentScreen(), CLIENT_ROOM);
+        QCOMPARE(currentScreenKey(), CLIENT_ROOM);
         pressKey(Qt::Key_D, Qt::ControlModifier);
-        QVERIFY2(showsText("Ctrl+D"), "a message says that this hotel doesn't read cards");
+        QVERIFY2(isTextVisible("Ctrl+D"), "a message says that this hotel doesn't read cards");
     }
 
     void memberCardIsOfferedOnlyToScreensThatUseIt()
     {
         QStringList purposes;
         Callback<QString, QVariant> sendCard;
-        windowHooks.openMemberSearch = [&](const QString &purpose, const auto &reply) {
+        mainWindowHooks.openMemberSearch = [&](const QString &purpose, const auto &reply) {
             purposes << purpose;
             sendCard = reply;
             return new Popup;
@@ -170,12 +170,12 @@ private Q_SLOTS:
     void missingRightIsNamed()
     {
         pressKey(Qt::Key_R, Qt::ControlModifier);
-        QTRY_VERIFY(showsText("resrv!fit!add"));
+        QTRY_VERIFY(isTextVisible("resrv!fit!add"));
         pressKey(Qt::Key_F6);
-        QVERIFY2(currentScreen() == CLIENT_HOME, "shortcuts are disabled while a message is open");
+        QVERIFY2(currentScreenKey() == CLIENT_HOME, "shortcuts are disabled while a message is open");
         pressKey(Qt::Key_Return);
         pressKey(Qt::Key_F6);
-        QCOMPARE(currentScreen(), CLIENT_ROOM);
+        QCOMPARE(currentScreenKey(), CLIENT_ROOM);
     }
 
     void rightThatSupervisorCannotGrantIsRefused()
@@ -183,7 +183,7 @@ private Q_SLOTS:
         bool refused = false;
         CheckUserAuth::check("mktact!grptal!edit", {}, {this, [] { QFAIL("granted"); }},
                              {this, [&] { refused = true; }});
-        QTRY_VERIFY(showsText("mktact!grptal!edit"));
+        QTRY_VERIFY(isTextVisible("mktact!grptal!edit"));
         QVERIFY(!refused);
         pressKey(Qt::Key_Return);
         QVERIFY(refused);
@@ -193,7 +193,7 @@ private Q_SLOTS:
     {
         for (const auto &[password, outcome] : {std::pair("wrong", CLIENT_HOME), std::pair("mivo", CLIENT_MKT_HOTEL)}) {
             openScreen(CLIENT_MKT_HOTEL);
-            QTRY_VERIFY(showsText(Language::text("supervisor_title")));
+            QTRY_VERIFY(isTextVisible(Language::text("supervisor_title")));
             QTRY_VERIFY(qobject_cast<QLineEdit *>(view->focusWidget()));
             QTRY_VERIFY(!FullScreenMask::hasMask());
             type("zhou");
@@ -202,13 +202,14 @@ private Q_SLOTS:
             type(password);
             pressKey(Qt::Key_Return);
             QTRY_VERIFY(!FullScreenMask::hasMask());
-            QTRY_VERIFY(currentScreen() == outcome &&
-                        (outcome == CLIENT_MKT_HOTEL || showsText("The password is wrong")));
+            QTRY_VERIFY(currentScreenKey() == outcome &&
+                        (outcome == CLIENT_MKT_HOTEL || isTextVisible("The password is wrong")));
             Popup::closeAllPopups();
         }
         Views::openClient(CLIENT_HOME);
         openScreen(CLIENT_MKT_HOTEL);
-        QTRY_VERIFY2(showsText(Language::text("supervisor_title")), "the supervisor's permission is valid only once");
+        QTRY_VERIFY2(isTextVisible(Language::text("supervisor_title")),
+                     "the supervisor's permission is valid only once");
     }
 
     void slowRequestCanBeCancelled()
@@ -222,15 +223,15 @@ private Q_SLOTS:
         pressKey(Qt::Key_R, Qt::ControlModifier);
         QVERIFY(FullScreenMask::hasMask());
         pressKey(Qt::Key_F6);
-        QCOMPARE(currentScreen(), CLIENT_HOME);
-        QTRY_VERIFY(showsText(Language::text("server_slow")));
+        QCOMPARE(currentScreenKey(), CLIENT_HOME);
+        QTRY_VERIFY(isTextVisible(Language::text("server_slow")));
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // pressed before the user could read the box
             QTest::keyClick(view->windowHandle(), key);
         QVERIFY(FullScreenMask::hasMask());
         QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
         QTest::keyClick(view->windowHandle(), Qt::Key_Escape);
         QTRY_VERIFY(!FullScreenMask::hasMask());
-        QVERIFY(!showsText(Language::text("server_slow")));
+        QVERIFY(!isTextVisible(Language::text("server_slow")));
     }
 
     void enterMovesFocusDuringRequest()
@@ -285,14 +286,14 @@ private Q_SLOTS:
         call.times = QDateTime::currentDateTime();
         call.body = "Taxi";
         for (int login = 0; login < 2; ++login) {
-            QVERIFY(!showsText("Taxi"));
+            QVERIFY(!isTextVisible("Taxi"));
             StaticVar::timesArray = {call};
-            Q_EMIT MessageCentre::getInstance().changed();
-            QVERIFY(showsText("Taxi"));
+            Q_EMIT MessageCentre::getInstance().messagesChanged();
+            QVERIFY(isTextVisible("Taxi"));
             // A colleague has answered the alarm on another workstation, so its notice disappears.
             hotel->database.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)");
             MessageCentre::getInstance().fetchMessages();
-            QTRY_VERIFY(!showsText("Taxi"));
+            QTRY_VERIFY(!isTextVisible("Taxi"));
             DayUseShow::getInstance().getDayUseRoomList();
             QTRY_VERIFY(NoticeBar::hasNotice("dayUse"));
             view->hide();
@@ -306,10 +307,10 @@ private Q_SLOTS:
         NoticeBar::showNotice("call", "Taxi", {}, NoticeBar::WaitingGuest);
         NoticeBar::showNotice("card", "100.00 refused\nHold it again.", {}, NoticeBar::MoneyOrBusinessDay);
         NoticeBar::showNotice("photo", "Not kept");
-        QVERIFY(showsText("Taxi") && showsText("2 more: 100.00 refused"));
+        QVERIFY(isTextVisible("Taxi") && isTextVisible("2 more: 100.00 refused"));
         for (const auto *name : {"call", "photo"})
             NoticeBar::removeNotice(name);
-        QVERIFY(showsText("100.00 refused") && !showsText(": 100.00 refused"));
+        QVERIFY(isTextVisible("100.00 refused") && !isTextVisible(": 100.00 refused"));
         NoticeBar::removeNotice("card");
     }
 
@@ -348,20 +349,20 @@ private Q_SLOTS:
         EventLocator::listen(EventTypes::SWITCH_WINDOW, view.get(),
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
-        windowHooks.hasUnsavedWork = [] { return TestScreen::isInTray; };
-        windowHooks.openTray = [&](QWidget *) { trayOpened = true; };
+        mainWindowHooks.hasUnsavedWork = [] { return TestScreen::isInTray; };
+        mainWindowHooks.openTray = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             pressKey(Qt::Key_F12);
-            QVERIFY(showsText(Language::text("tray_login_out_check")));
+            QVERIFY(isTextVisible(Language::text("tray_login_out_check")));
             pressKey(answer);
             QVERIFY(commands.isEmpty());
             QCOMPARE(trayOpened, answer == Qt::Key_Return);
         }
-        windowHooks.hasUnsavedWork = [] { return false; };
+        mainWindowHooks.hasUnsavedWork = [] { return false; };
         TestScreen::refusesToLeave = true;
         pressKey(Qt::Key_F12);
         closeProgram();
-        QVERIFY(commands.isEmpty() && !showsText(Language::text("system_not_check_out_program")));
+        QVERIFY(commands.isEmpty() && !isTextVisible(Language::text("system_not_check_out_program")));
         TestScreen::refusesToLeave = false;
         pressKey(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));

@@ -18,11 +18,11 @@ namespace {
 struct TestScreen : HistroyClient
 {};
 
-const QList<ScreenDefinition> screens{{CLIENT_ROOM, make<TestScreen>},
-                                      {CLIENT_REPORT, make<TestScreen>},
-                                      {CLIENT_AUTH, make<TestScreen>},
-                                      {CLIENT_MASTER},
-                                      {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
+const QList<ScreenDefinition> screenDefinitions{{CLIENT_ROOM, make<TestScreen>},
+                                                {CLIENT_REPORT, make<TestScreen>},
+                                                {CLIENT_AUTH, make<TestScreen>},
+                                                {CLIENT_MASTER},
+                                                {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
 
 } // namespace
 
@@ -30,7 +30,7 @@ class MenuBarTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
     static void logIn(const QString &rights)
     {
@@ -60,7 +60,7 @@ class MenuBarTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Language::setLocale("en_US");
     }
 
@@ -78,7 +78,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, rights);
         logIn(rights);
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         MivoMenuBar bar;
         bar.show();
         QTEST(visibleEntries(bar), "entries");
@@ -91,19 +91,19 @@ private Q_SLOTS:
     {
         logIn("rsv!map,mivo!boss");
         QWidget window;
-        auto *area = new MiddleContent(screens);
+        auto *area = new MiddleContent(screenDefinitions);
         auto *bar = new MivoMenuBar;
         Column{bar, area}.attachTo(&window);
         window.show();
         QTest::mouseClick(button(window, "Room status"), Qt::LeftButton);
-        QCOMPARE(area->currentKey(), CLIENT_ROOM);
+        QCOMPARE(area->currentScreenKey(), CLIENT_ROOM);
         QTest::keyClick(button(window, "Reports"), Qt::Key_Return);
-        QCOMPARE(area->currentKey(), CLIENT_REPORT);
+        QCOMPARE(area->currentScreenKey(), CLIENT_REPORT);
         QTest::mouseClick(button(window, "More"), Qt::LeftButton);
         auto *rights = button(window, "Users and permissions");
         QVERIFY(rights && rights->isVisible());
         QTest::mouseClick(rights, Qt::LeftButton);
-        QCOMPARE(area->currentKey(), CLIENT_AUTH);
+        QCOMPARE(area->currentScreenKey(), CLIENT_AUTH);
         QVERIFY(!rights->isVisible());
     }
 };

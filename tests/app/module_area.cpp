@@ -36,11 +36,11 @@ struct RedirectingScreen : HistroyClient
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
 };
 
-const QList<ScreenDefinition> screens{{"a", make<TestScreen>},
-                                      {"b", make<TestScreen>},
-                                      {"c", make<TestScreen>},
-                                      {"redirecting", make<RedirectingScreen>},
-                                      {"unbuilt"}};
+const QList<ScreenDefinition> screenDefinitions{{"a", make<TestScreen>},
+                                                {"b", make<TestScreen>},
+                                                {"c", make<TestScreen>},
+                                                {"redirecting", make<RedirectingScreen>},
+                                                {"unbuilt"}};
 
 } // namespace
 
@@ -51,27 +51,27 @@ class ModuleAreaTest : public QObject
 private Q_SLOTS:
     void backRestoresPreviousScreen()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.show();
         const auto page = [&] { return static_cast<TestScreen *>(area.currentClient())->page; };
 
         area.openView("a", 1);
         area.openView("b", 2);
         area.openView("unbuilt");
-        QCOMPARE(area.currentKey(), "b");
+        QCOMPARE(area.currentScreenKey(), "b");
         static_cast<TestScreen *>(area.currentClient())->page = 3;
         area.openView("c");
         area.backward();
-        QCOMPARE(area.currentKey(), "b");
+        QCOMPARE(area.currentScreenKey(), "b");
         QCOMPARE(page(), 3);
         QVERIFY(area.canBackward() && area.canForward());
 
         area.openView("a", 4);
         QVERIFY2(!area.canForward(), "opening a screen clears the forward history");
         area.backward();
-        QCOMPARE(area.currentKey(), "b");
+        QCOMPARE(area.currentScreenKey(), "b");
         area.pop();
-        QCOMPARE(area.currentKey(), "a");
+        QCOMPARE(area.currentScreenKey(), "a");
         QCOMPARE(page(), 1);
         QVERIFY(!area.canForward() && !area.canBackward());
 
@@ -79,16 +79,16 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i) {
             area.openView("c");
             area.replaceCurrentScreen("b");
-            QCOMPARE(area.currentKey(), "b");
+            QCOMPARE(area.currentScreenKey(), "b");
         }
         area.backward();
-        QCOMPARE(area.currentKey(), "a");
+        QCOMPARE(area.currentScreenKey(), "a");
     }
 
     // The first guest's form is unfinished and belongs to an item in the tray. The next guest gets another form.
     void unfinishedFormReopensFromTray()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *formBeforeTray = static_cast<TestScreen *>(area.currentClient());
@@ -110,7 +110,7 @@ private Q_SLOTS:
 
     void clickBesideFieldsKeepsFocus()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.resize(300, 300);
         area.show();
         area.openView("a");
@@ -125,7 +125,7 @@ private Q_SLOTS:
     // Some fields emit their value only when they lose the focus.
     void focusedFieldIsCommittedBeforeLeaving()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *screen = static_cast<TestScreen *>(area.currentClient());
@@ -147,7 +147,7 @@ private Q_SLOTS:
     // A record's form asks the user before an invalid number is lost. A search form doesn't ask.
     void invalidNumberRequiresConfirmationToLeave()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.show();
         area.openView("a");
         auto *nights = new CusNumericStepper;
@@ -159,21 +159,21 @@ private Q_SLOTS:
             area.openView("b");
         };
         typeInvalidNumberAndLeave();
-        QCOMPARE(area.currentKey(), "b");
+        QCOMPARE(area.currentScreenKey(), "b");
         area.backward();
         static_cast<TestScreen *>(area.currentClient())->trayItemId = 5;
         typeInvalidNumberAndLeave();
-        QCOMPARE(area.currentKey(), "a");
+        QCOMPARE(area.currentScreenKey(), "a");
         TheAlert::closeAllPopups();
         nights->setFocus();
         QTest::keyClick(nights, Qt::Key_Backspace);
         area.openView("b");
-        QCOMPARE(area.currentKey(), "b");
+        QCOMPARE(area.currentScreenKey(), "b");
     }
 
     void codeLookupFinishesBeforeLeaving()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.resize(400, 400);
         area.show();
         area.openView("a", 1);
@@ -190,9 +190,9 @@ private Q_SLOTS:
         };
         typeCode("7");
         area.openView("b");
-        QCOMPARE(area.currentKey(), "a");
+        QCOMPARE(area.currentScreenKey(), "a");
         callbacks.last()(QVariantList{QVariantMap{{"code", "7"}}, QVariantMap{{"code", "8"}}});
-        QTRY_COMPARE(area.currentKey(), "b");
+        QTRY_COMPARE(area.currentScreenKey(), "b");
         area.backward();
         QCOMPARE(screen->page, 7);
         // Quitting from a panel above the screen must commit the field, too.
@@ -208,7 +208,7 @@ private Q_SLOTS:
     void keysReachScreenAfterFocusedWidgetIsRemoved()
     {
         QWidget window;
-        MiddleContent area(screens, &window);
+        MiddleContent area(screenDefinitions, &window);
         QPushButton menuEntry(&window);
         window.show();
         area.openView("a");
@@ -226,13 +226,13 @@ private Q_SLOTS:
     // the date.
     void backRestoresSelectedRow()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.show();
         area.openView("a");
         auto *dateField = new DateField;
         auto *list = new QListWidget;
         auto *actionBar =
-            new ActionBar(new Actions<int>(area.currentClient(), {{.caption = "account"}}, [] { return 0; }));
+            new ActionBar(new ContextActionList<int>(area.currentClient(), {{.caption = "account"}}, [] { return 0; }));
         auto *otherButton = new QPushButton;
         list->addItems({"201", "202"});
         list->setCurrentRow(1);
@@ -252,7 +252,7 @@ private Q_SLOTS:
     void screenPanelsCloseWithTheirScreen()
     {
         QWidget window;
-        MiddleContent area(screens, &window);
+        MiddleContent area(screenDefinitions, &window);
         QPushButton header(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -266,7 +266,7 @@ private Q_SLOTS:
 
     void currentScreenReopensOnlyWithData()
     {
-        MiddleContent area(screens);
+        MiddleContent area(screenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *shown = static_cast<TestScreen *>(area.currentClient());
@@ -283,16 +283,16 @@ private Q_SLOTS:
         area.openView("a");
         QCOMPARE(shown->page, 0);
         area.pop();
-        QCOMPARE(area.currentKey(), "b");
+        QCOMPARE(area.currentScreenKey(), "b");
         area.openView("redirecting", 5);
-        QCOMPARE(area.currentKey(), "a");
+        QCOMPARE(area.currentScreenKey(), "a");
         QVERIFY(area.currentClient() == shown && shown->isVisible());
         QCOMPARE(shown->page, 5);
 
         area.unloadClient();
         QVERIFY(!area.currentClient() && !area.canBackward());
         area.openView("a");
-        QCOMPARE(area.currentKey(), "a");
+        QCOMPARE(area.currentScreenKey(), "a");
     }
 };
 

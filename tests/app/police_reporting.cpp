@@ -26,7 +26,7 @@ class PoliceReportingTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     QWidget window;
 
     static void logIn(int hotel)
@@ -44,7 +44,7 @@ class PoliceReportingTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         window.resize(1024, 768);
         window.show();
         new NoticeBar(&window);
@@ -55,7 +55,7 @@ private Q_SLOTS:
     void pendingReportsSurviveRestart()
     {
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
-        const auto devices = startDevices(folder.filePath("reports"), "fserver_ps");
+        const auto devices = startPracticeDevices(temporaryFolder.filePath("reports"), "fserver_ps");
         devices->setSimulatedState(IntSocketUtil::POLICE, "off");
         const auto *queue = PoliceReportQueue::instance();
 
@@ -115,7 +115,7 @@ private Q_SLOTS:
     // there.
     void pendingReportsWaitForTheirHotel()
     {
-        PracticeDevices devices(folder.filePath("others"));
+        PracticeDevices devices(temporaryFolder.filePath("others"));
         QVERIFY(devices.listen(QHostAddress::LocalHost));
         EncryptedLocalStoreUtil::setItem("fserver_ps", "127.0.0.1:9");
         logIn(9);
@@ -143,7 +143,7 @@ private Q_SLOTS:
 
     void reportsToServerAreSentAfterNextLogin()
     {
-        PracticeHotel hotel(folder.filePath("hotel.db"));
+        PracticeHotel hotel(temporaryFolder.filePath("hotel.db"));
         QVERIFY(hotel.listen(0));
         RemoteConn::url = hotel.address();
         RemoteConn::setEndpoint(hotel.address() + "varomivo/messagebroker/amf");

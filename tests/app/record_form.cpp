@@ -12,7 +12,7 @@ namespace {
 // The rates on the server.
 QList<CodeRatecode> storedRates;
 bool losesReplies = false;
-bool returnsNewId = true; // whether the reply to an added rate contains its id
+bool replyContainsNewId = true; // whether the reply to an added rate contains its id
 
 CodeRatecode *findStoredRate(const CodeRatecode &rate)
 {
@@ -45,7 +45,7 @@ struct RateScreen : RecordScreen<CodeRatecode>
                                             [](const CodeRatecode &typed, const RateSaveCallback &saved) {
                                                 storedRates << typed;
                                                 storedRates.last().id = 7;
-                                                returnsNewId ? saved.operator Callback<Num>()(7) : saved();
+                                                replyContainsNewId ? saved.operator Callback<Num>()(7) : saved();
                                             },
                                         .change =
                                             [](const CodeRatecode &typed, const RateSaveCallback &saved) {
@@ -97,7 +97,7 @@ private Q_SLOTS:
             leave();
             QVERIFY2(findOpenQuestion(), name);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
-            QCOMPARE(screenArea->currentKey(), "rates");
+            QCOMPARE(screenArea->currentScreenKey(), "rates");
             QCOMPARE(rateScreen->form->fields->text("descript"), "Walk-in");
 
             leave();
@@ -111,7 +111,7 @@ private Q_SLOTS:
         typeIntoField("descript", "Walk-in");
         screenArea->openView("home");
         clickAnswer("save");
-        QCOMPARE(screenArea->currentKey(), "home");
+        QCOMPARE(screenArea->currentScreenKey(), "home");
         QCOMPARE(storedRates[0].descript, "Walk-in");
     }
 
@@ -121,24 +121,24 @@ private Q_SLOTS:
         typeIntoField("descript", "Nameless");
         screenArea->openView("home");
         clickAnswer("save");
-        QCOMPARE(screenArea->currentKey(), "rates");
+        QCOMPARE(screenArea->currentScreenKey(), "rates");
         QVERIFY(rateScreen->form->fields->control("code")->hasFocus());
         // The user corrects the record and saves it. The screen "home", which was requested before, doesn't open.
         typeIntoField("code", "NEW");
         rateScreen->form->run("save");
-        QCOMPARE(screenArea->currentKey(), "rates");
+        QCOMPARE(screenArea->currentScreenKey(), "rates");
         QTRY_COMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
         QCOMPARE(rateScreen->form->shownRecord().id, Num(7));
     }
 
     void newRecordIsSelectedWithoutReturnedId()
     {
-        returnsNewId = false;
+        replyContainsNewId = false;
         rateScreen->list->grid->selectRow(1);
         rateScreen->form->run("add_label");
         typeIntoField("code", "NEW");
         rateScreen->form->run("save");
-        returnsNewId = true;
+        replyContainsNewId = true;
         QTRY_COMPARE(rateScreen->form->shownRecord().id, Num(7));
         QCOMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
     }

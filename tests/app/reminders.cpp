@@ -60,7 +60,7 @@ private Q_SLOTS:
             call.id = 7;
             call.times = DateUtils::localTime().addSecs(60 * minutes);
             StaticVar::timesArray = {call};
-            Q_EMIT MessageCentre::getInstance().changed();
+            Q_EMIT MessageCentre::getInstance().messagesChanged();
             return NoticeBar::hasNotice("alarm7");
         };
         QVERIFY(isRinging(-1) && !isRinging(60) && isRinging(1));
@@ -80,7 +80,7 @@ private Q_SLOTS:
             call.body = QString::number(id);
             StaticVar::timesArray.removeIf([id](const AlarmClock &other) { return other.id == id; });
             StaticVar::timesArray << call;
-            Q_EMIT MessageCentre::getInstance().changed();
+            Q_EMIT MessageCentre::getInstance().messagesChanged();
         };
         const auto shownNotice = [&] { return bar.findChildren<QLabel *>()[1]->text().right(1); };
         addAlarm(3, 3);
@@ -124,7 +124,7 @@ private Q_SLOTS:
     // Guests' documents are sent to this address, so the question must not use the sender's own text.
     void pushedSettingIsDescribedByProgram()
     {
-        const auto question = Reminders::offeredSettingQuestion(
+        const auto question = Reminders::createSharedSettingQuestion(
             {"Printer driver updated.", "fserver_ps", "Restart the printer now?", "\n\n203.0.113.9"}, "FD2");
         QVERIFY(question.contains("203.0.113.9") && question.contains(Language::text("setting_of_ps")));
         QVERIFY2(!question.contains("rinter") && !question.contains('\n'), qPrintable(question));

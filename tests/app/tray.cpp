@@ -12,7 +12,7 @@ class TrayTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
     static void logIn(const QString &user, int hotel = 9)
     {
@@ -41,7 +41,7 @@ class TrayTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { setStorageFolder(folder.path()); }
+    void initTestCase() { setStorageFolder(temporaryFolder.path()); }
     void init()
     {
         logIn("AMY");
@@ -83,7 +83,7 @@ private Q_SLOTS:
         QVERIFY(afterRestart.trayStack()[0] == unsaved);
         QVERIFY(afterRestart.retrieveTray(unsaved.id).value<FMasterDto>() == stay);
 
-        QDirIterator files(folder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        QDirIterator files(temporaryFolder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
         while (files.hasNext()) {
             QFile file(files.next());
             QVERIFY(file.open(QFile::ReadOnly));

@@ -21,7 +21,7 @@ class UnansweredRequestsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     Num stayId;
     QVariant lastFolioLineBeforeTest; // the last folio line before the tests
@@ -66,7 +66,7 @@ class UnansweredRequestsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        hotel = startHotelAndLogIn(folder.path());
+        hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
         // Cash gets a second code for another stage of the stay.
         hotel->database.run("update code_transaction set code_tag = '2000' where code = '9310'");
@@ -93,7 +93,7 @@ private Q_SLOTS:
         for (const int expectedPostings : {1, 2})
             for (const char *code : {"9000", "2020"}) {
                 const double amount = 550 + expectedPostings;
-                simulateFailure(*hotel, "saveAccount", "lost");
+                failNextCall(*hotel, "saveAccount", "lost");
                 QVERIFY(postLineFromNewForm(code, amount));
                 const auto repetitionFault = postLineFromNewForm(code, amount);
                 QVERIFY(repetitionFault);
@@ -111,8 +111,8 @@ private Q_SLOTS:
 
     void onlyRepeatedPostingCountsAsDuplicate()
     {
-        simulateFailure(*hotel, "saveAccount", "cut");
-        simulateFailure(*hotel, "listAccountByAccnt", "fail");
+        failNextCall(*hotel, "saveAccount", "cut");
+        failNextCall(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postLineFromNewForm("2020", 66));
         const auto faultOfNextPosting = postLineFromNewForm("2020", 67);
         QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadySentFault(*faultOfNextPosting) &&
@@ -125,8 +125,8 @@ private Q_SLOTS:
         // The reply to a posting is lost. If the user then posts the same amount with another code or article, that is
         // a new charge.
         for (const auto &[code, article, expectedPostings] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
-            simulateFailure(*hotel, "saveAccount", "cut");
-            simulateFailure(*hotel, "listAccountByAccnt", "fail");
+            failNextCall(*hotel, "saveAccount", "cut");
+            failNextCall(*hotel, "listAccountByAccnt", "fail");
             const auto formOpenedAt = newTimestamp();
             const auto lostReplyFault = postLineFromNewForm("2020", 58, "WATER", {}, formOpenedAt);
             QVERIFY(lostReplyFault);
@@ -145,8 +145,8 @@ private Q_SLOTS:
         }
         // The replies to two postings are lost. If the user repeats the postings, both are recognized as duplicates.
         for (const int amount : {61, 62}) {
-            simulateFailure(*hotel, "saveAccount", "cut");
-            simulateFailure(*hotel, "listAccountByAccnt", "fail");
+            failNextCall(*hotel, "saveAccount", "cut");
+            failNextCall(*hotel, "listAccountByAccnt", "fail");
             const auto lostReplyFault = postLineFromNewForm("2020", amount);
             QVERIFY(lostReplyFault);
             QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
@@ -158,7 +158,7 @@ private Q_SLOTS:
             QCOMPARE(postedLineCount(amount), 1);
         }
 
-        simulateFailure(*hotel, "saveAccount", "lost");
+        failNextCall(*hotel, "saveAccount", "lost");
         QVERIFY(postLineFromNewForm("9000", 112));
         QTRY_VERIFY(!bar.isHidden());
         const auto noticeLabels = bar.findChildren<QLabel *>();
@@ -166,7 +166,7 @@ private Q_SLOTS:
             std::ranges::any_of(noticeLabels, [](const QLabel *label) { return label->text().startsWith("205 "); }));
         QTest::qWait(500); // a new notice ignores clicks at first
         // When the payment is sent again, the server refuses it, because the books are closed. The notice reappears.
-        simulateFailure(*hotel, "saveAccount", "refuse");
+        failNextCall(*hotel, "saveAccount", "refuse");
         bar.findChild<QPushButton *>()->click();
         QVERIFY(bar.isHidden());
         QTRY_VERIFY(!bar.isHidden());
@@ -230,7 +230,7 @@ private Q_SLOTS:
         auto &tray = TrayManager::getInstance();
         const auto stay = createReservationRecord("Rolf Late", 1);
         tray.addTray({.id = stay.serialVersionUID, .data = QVariant::fromValue(stay), .isSaved = false});
-        simulateFailure(*hotel, "saveReserve", "lost");
+        failNextCall(*hotel, "saveReserve", "lost");
         StayDesk::saveStay(stay, {}, {}, {this, [](const Fault &) {}});
         QTRY_VERIFY(!bar.isHidden());
         QTest::qWait(500); // a new notice ignores clicks at first
@@ -251,8 +251,8 @@ private Q_SLOTS:
         const auto paymentLine = [&](double amount) {
             return Num(hotel->database.cell("select id from account where pay = ?", {amount}).toDouble());
         };
-        simulateFailure(*hotel, "saveAccount", "cut");
-        simulateFailure(*hotel, "listAccountByAccnt", "fail");
+        failNextCall(*hotel, "saveAccount", "cut");
+        failNextCall(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postLineFromNewForm("9000", 35, {}, {minibar}));
         QCOMPARE(acceptedPayments({beer}), {});
         const auto lostPaymentLines = acceptedPayments({beer, minibar});
@@ -265,7 +265,7 @@ private Q_SLOTS:
         QCOMPARE(postedLineCount(35), 2);
 
         // The earlier payment never arrived, so it is sent before the next one.
-        simulateFailure(*hotel, "saveAccount", "lost");
+        failNextCall(*hotel, "saveAccount", "lost");
         QVERIFY(postLineFromNewForm("9000", 37, {}, {minibar}));
         const auto nextPaymentFault = postLineFromNewForm("9000", 38, {}, {minibar});
         QVERIFY(nextPaymentFault && nextPaymentFault->resendEarlierRequestAndRetry);
@@ -277,13 +277,13 @@ private Q_SLOTS:
         // The lost payment is also deducted if another posting has already reported it, or if it was sent again from
         // the notice bar.
         const Num water = 9, juice = 10;
-        simulateFailure(*hotel, "saveAccount", "cut");
-        simulateFailure(*hotel, "listAccountByAccnt", "fail");
+        failNextCall(*hotel, "saveAccount", "cut");
+        failNextCall(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postLineFromNewForm("9000", 39, {}, {water}));
         const auto fault = postLineFromNewForm("9000", 40);
         QVERIFY(fault && PendingRequest::isAlreadySentFault(*fault));
         QCOMPARE(acceptedPayments({water}), {paymentLine(39)});
-        simulateFailure(*hotel, "saveAccount", "lost");
+        failNextCall(*hotel, "saveAccount", "lost");
         const auto lostReplyFault = postLineFromNewForm("9000", 41, {}, {juice});
         QVERIFY(lostReplyFault);
         const auto lostRequest = PendingRequest::find(*lostReplyFault).value(0);
@@ -322,8 +322,8 @@ private Q_SLOTS:
                  {std::pair(false, false), {true, false}, {false, true}}) {
                 const bool isOnPhone = QLatin1String(code) == u"9200";
                 const QString phoneCode = isOnPhone ? "280000000000000001" : "";
-                simulateFailure(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
-                simulateFailure(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
+                failNextCall(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
+                failNextCall(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
                 const auto formOpenedAt = newTimestamp();
                 const auto lostReplyFault = postLineFromNewForm(code, ++amount, {}, {}, formOpenedAt, phoneCode);
                 QVERIFY(lostReplyFault);

@@ -7,10 +7,10 @@ class ConfigTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     QString load(const QByteArray &text)
     {
-        QFile configFile(folder.filePath("config.xml"));
+        QFile configFile(temporaryFolder.filePath("config.xml"));
         if (!configFile.open(QFile::WriteOnly) || configFile.write(text) != text.size())
             qFatal("can't write config.xml");
         configFile.close();

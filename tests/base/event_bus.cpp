@@ -4,9 +4,9 @@
 
 #include <QTest>
 
-inline constexpr CommonEvent<QString, int> RoomChanged{"roomChanged"};
-inline constexpr CommonEvent<> Closed{"closed"};
-inline constexpr CommonEvent<> News{"news", true};
+inline constexpr CommonEvent<QString, int> roomChangedEvent{"roomChanged"};
+inline constexpr CommonEvent<> closedEvent{"closed"};
+inline constexpr CommonEvent<> broadcastEvent{"news", true};
 
 class EventBusTest : public QObject
 {
@@ -27,17 +27,17 @@ private Q_SLOTS:
     {
         auto first = std::make_unique<QObject>();
         QObject second;
-        EventLocator::dispatchEvent(RoomChanged, "0", 0);
-        EventLocator::listen(RoomChanged, first.get(), recordingHandler("a"));
-        EventLocator::listen(RoomChanged, &second, recordingHandler("b"));
-        EventLocator::remove(RoomChanged, &second);
-        EventLocator::dispatchEvent(RoomChanged, "101", 1);
+        EventLocator::dispatchEvent(roomChangedEvent, "0", 0);
+        EventLocator::listen(roomChangedEvent, first.get(), recordingHandler("a"));
+        EventLocator::listen(roomChangedEvent, &second, recordingHandler("b"));
+        EventLocator::remove(roomChangedEvent, &second);
+        EventLocator::dispatchEvent(roomChangedEvent, "101", 1);
         first.reset();
-        QVERIFY2(!EventLocator::hasEventListener(RoomChanged), "a replaced handler must not become active again");
-        EventLocator::listen(RoomChanged, &second, recordingHandler("b"));
-        EventLocator::dispatchEvent(RoomChanged, "102", 1);
-        EventLocator::remove(RoomChanged, &second);
-        EventLocator::dispatchEvent(RoomChanged, "103", 1);
+        QVERIFY2(!EventLocator::hasEventListener(roomChangedEvent), "a replaced handler must not become active again");
+        EventLocator::listen(roomChangedEvent, &second, recordingHandler("b"));
+        EventLocator::dispatchEvent(roomChangedEvent, "102", 1);
+        EventLocator::remove(roomChangedEvent, &second);
+        EventLocator::dispatchEvent(roomChangedEvent, "103", 1);
         QCOMPARE(receivedEvents, QStringList({"a1011", "b1021"}));
     }
 
@@ -45,8 +45,8 @@ private Q_SLOTS:
     {
         QObject listener;
         for (const auto *handler : {"a", "b"})
-            EventLocator::listen(News, &listener, [this, handler] { receivedEvents << handler; });
-        EventLocator::dispatchEvent(News);
+            EventLocator::listen(broadcastEvent, &listener, [this, handler] { receivedEvents << handler; });
+        EventLocator::dispatchEvent(broadcastEvent);
         QCOMPARE(receivedEvents, QStringList({"a", "b"}));
     }
 
@@ -56,17 +56,17 @@ private Q_SLOTS:
         QObject other;
         QStringList errors;
         setUncaughtErrorHandler([&](const QString &error) { errors << error; });
-        EventLocator::listen(RoomChanged, &other, recordingHandler("a"));
-        EventLocator::listen(Closed, window.get(), [&] {
-            EventLocator::dispatchEvent(RoomChanged, "101", 1);
+        EventLocator::listen(roomChangedEvent, &other, recordingHandler("a"));
+        EventLocator::listen(closedEvent, window.get(), [&] {
+            EventLocator::dispatchEvent(roomChangedEvent, "101", 1);
             window.reset();
             throw std::runtime_error("lost");
         });
-        EventLocator::dispatchEvent(Closed);
+        EventLocator::dispatchEvent(closedEvent);
         setUncaughtErrorHandler({});
         QCOMPARE(receivedEvents, QStringList{"a1011"});
         QCOMPARE(errors, QStringList{"lost"});
-        QVERIFY(!EventLocator::hasEventListener(Closed));
+        QVERIFY(!EventLocator::hasEventListener(closedEvent));
     }
 };
 

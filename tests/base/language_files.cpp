@@ -122,18 +122,18 @@ private Q_SLOTS:
 
     void everyKeyInTheCodeHasAText()
     {
-        QCOMPARE(
-            keysIn("Language::text(x ? \"a\" : \"b\"); BasicLanguage::text(\"c\"); box->setText(\"free\");"
-                   "setText(label(\"no\"), \"basic:d\"); setText(y, value(row, \"field\")); rejectField(z, \"A b\");"
-                   "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"
-                   "{\"field\", \"g\", new QLineEdit, {.check = required(\"h\"), .unknownCodeError = \"i\"}}"),
-            QStringList({"rmno_gridColumn", "g", "h", "i", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
+        QCOMPARE(findTextKeys(
+                     "Language::text(x ? \"a\" : \"b\"); BasicLanguage::text(\"c\"); box->setText(\"free\");"
+                     "setText(label(\"no\"), \"basic:d\"); setText(y, value(row, \"field\")); rejectField(z, \"A b\");"
+                     "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"
+                     "{\"field\", \"g\", new QLineEdit, {.check = required(\"h\"), .unknownCodeError = \"i\"}}"),
+                 QStringList({"rmno_gridColumn", "g", "h", "i", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
         QStringList missing;
         QDirIterator files("src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
         while (files.hasNext()) {
             QFile file(files.next());
             QVERIFY(file.open(QFile::ReadOnly));
-            const auto keys = keysIn(QString::fromUtf8(file.readAll()));
+            const auto keys = findTextKeys(QString::fromUtf8(file.readAll()));
             for (const QString &key : keys)
                 if (!Language::hasText(key))
                     missing << file.fileName().section('/', -2) + ": " + key;
@@ -144,7 +144,7 @@ private Q_SLOTS:
 private:
     // Returns the string literals that are text keys: in Language::text(...), setText(widget, ...) and the like, in
     // layouts, and in tables of fields and actions. Other keys are recognized by their ending.
-    static QStringList keysIn(QString source)
+    static QStringList findTextKeys(QString source)
     {
         static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
         static const QRegularExpression keyContext(

@@ -14,7 +14,7 @@ class LogTest : public QObject
     Q_OBJECT
 
     // Returns the lines of all log files of a kind, each after its file's path.
-    static QString writtenLines(const QString &folder, const QString &kind)
+    static QString readLogLines(const QString &folder, const QString &kind)
     {
         QString text;
         for (QDirIterator files(folder, {kind + "??????????.log"}, QDir::Files, QDirIterator::Subdirectories);
@@ -34,11 +34,11 @@ private Q_SLOTS:
         qCWarning(frontDeskLog, "Room 101 is taken");
         qCInfo(frontDeskLog).noquote() << "早班";
         SimpleLogger("EditBuyCardPayWnd").traceLog("paid");
-        const auto log = writtenLines(folder.path(), "");
+        const auto log = readLogLines(folder.path(), "");
         const QRegularExpression lines(R"(^log/(\d{6})/(\d\d)/\1\2\d\d\.log \d+/\d+/\d{4} [\d:]{8}\.\d{3} \[WARN\] )"
                                        R"(desk\.front Room 101 is taken\n.* \[INFO\] desk\.front 早班\n$)");
         QVERIFY2(lines.match(log).hasMatch(), qPrintable(log));
-        const auto screenLog = writtenLines(folder.path(), "EditBuyCardPayWnd_");
+        const auto screenLog = readLogLines(folder.path(), "EditBuyCardPayWnd_");
         QVERIFY2(
             screenLog.contains(QRegularExpression(R"(\d{4}-\d\d-\d\d [\d:]{8} \d{3} \[EditBuyCardPayWnd\]paid\n$)")),
             qPrintable(screenLog));

@@ -28,14 +28,14 @@ class DeviceChannelTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
-    std::unique_ptr<PracticeDevices> devices;
+    QTemporaryDir temporaryFolder;
+    std::unique_ptr<PracticeDevices> practiceDevices;
 
     static void setAddress(const char *device, const QString &address)
     {
         EncryptedLocalStoreUtil::setItem(QLatin1String("fserver_") + device, address);
     }
-    static QString unusedAddress()
+    static QString findUnusedAddress()
     {
         QTcpServer server;
         server.listen(QHostAddress::LocalHost);
@@ -45,17 +45,17 @@ class DeviceChannelTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
-        LogUtil::start(folder.path(), 7);
+        setStorageFolder(temporaryFolder.path());
+        LogUtil::start(temporaryFolder.path(), 7);
         Language::setLocale("en_US");
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
     }
     void init()
     {
-        devices = std::make_unique<PracticeDevices>(folder.filePath("prints"));
-        QVERIFY(devices->listen(QHostAddress::LocalHost));
+        practiceDevices = std::make_unique<PracticeDevices>(temporaryFolder.filePath("prints"));
+        QVERIFY(practiceDevices->listen(QHostAddress::LocalHost));
         for (const auto *device : {"scan", "print", "doorcard", "membercard", "ps", "fuzhu", "ipdaSignature"})
-            setAddress(device, QString("127.0.0.1:%1").arg(devices->serverPort()));
+            setAddress(device, QString("127.0.0.1:%1").arg(practiceDevices->serverPort()));
     }
 
     void devicesReply_data()
@@ -99,7 +99,7 @@ private Q_SLOTS:
         RecordingDeviceClient client(command.channel);
         QVERIFY(client.device.send(command));
         QTRY_COMPARE(client.replies.size(), 1);
-        QCOMPARE(devices->receivedCommands, QStringList{expectedCommand});
+        QCOMPARE(practiceDevices->receivedCommands, QStringList{expectedCommand});
         const auto pattern = QRegularExpression::escape(expectedReply).replace("\\*", ".*");
         QVERIFY2(QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(client.replies[0]).hasMatch(),
                  qPrintable(client.replies[0]));
@@ -133,21 +133,21 @@ private Q_SLOTS:
         RecordingDeviceClient client(DOORCARD);
         client.device.send(doorCard("30"));
         QTRY_COMPARE(client.replies.size(), 1);
-        devices->setSimulatedState(DOORCARD, QTest::currentDataTag());
+        practiceDevices->setSimulatedState(DOORCARD, QTest::currentDataTag());
         client.device.send(doorCard("20"));
         QTRY_COMPARE(client.replies.value(1) + client.errors.value(0), replies + error);
         // The command isn't sent a second time, and its result isn't reported again.
         QTest::qWait(150);
-        QCOMPARE(devices->receivedCommands, QStringList({"206|30", "206|20"}));
+        QCOMPARE(practiceDevices->receivedCommands, QStringList({"206|30", "206|20"}));
         QCOMPARE(client.replies.size() + client.errors.size(), 2);
-        devices->setSimulatedState(DOORCARD, "works");
+        practiceDevices->setSimulatedState(DOORCARD, "works");
         client.device.send(doorCard("20"));
         QTRY_COMPARE(client.replies.last(), "206|FAILED|20|空白卡");
     }
 
     void unreachableGatewayIsReportedOnce()
     {
-        setAddress("scan", unusedAddress());
+        setAddress("scan", findUnusedAddress());
         setAddress("ps", "config");
         DeviceChannel::commandInterval = std::chrono::milliseconds(300);
         RecordingDeviceClient scanner(SCAN), encoder(DOORCARD), police(POLICE);
@@ -191,17 +191,17 @@ private Q_SLOTS:
 
     void commandIsRetriedWhileGatewayStarts()
     {
-        const auto port = devices->serverPort();
-        devices->close();
+        const auto port = practiceDevices->serverPort();
+        practiceDevices->close();
         RecordingDeviceClient client(DOORCARD);
         int sent = 0;
         client.device.send(doorCard("20"), [&] { ++sent; });
         QTest::qWait(10);
         QCOMPARE(sent, 0);
-        QVERIFY(devices->listen(QHostAddress::LocalHost, port));
+        QVERIFY(practiceDevices->listen(QHostAddress::LocalHost, port));
         QTRY_COMPARE(client.replies.size(), 1);
         QCOMPARE(sent, 1);
-        QCOMPARE(devices->receivedCommands.size(), 1);
+        QCOMPARE(practiceDevices->receivedCommands.size(), 1);
         QCOMPARE(client.errors, QStringList());
     }
 
@@ -224,8 +224,8 @@ private Q_SLOTS:
         QTRY_COMPARE(lowerWindow.replies.size(), 3);
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         QCOMPARE(lowerWindow.replies.last(), "208|SUCCESS|4|new card");
-        QCOMPARE(devices->receivedCommands.filter("dropped"), QStringList());
-        QCOMPARE(devices->receivedCommands.count("close"), 1);
+        QCOMPARE(practiceDevices->receivedCommands.filter("dropped"), QStringList());
+        QCOMPARE(practiceDevices->receivedCommands.count("close"), 1);
     }
 
     void commandsAreSentAtIntervals()
@@ -256,10 +256,10 @@ private Q_SLOTS:
         QCOMPARE(refusalMessage, R"(The text must not contain "|".)");
         client.device.send(memCard("3", "secret record"));
         QTRY_COMPARE(client.replies.size(), 1);
-        QCOMPARE(devices->receivedCommands.size(), 1);
+        QCOMPARE(practiceDevices->receivedCommands.size(), 1);
 
         QString log;
-        for (QDirIterator files(folder.path(), {"kestrin_*.log"}, QDir::Files, QDirIterator::Subdirectories);
+        for (QDirIterator files(temporaryFolder.path(), {"kestrin_*.log"}, QDir::Files, QDirIterator::Subdirectories);
              files.hasNext();) {
             QFile file(files.next());
             QVERIFY(file.open(QFile::ReadOnly));
@@ -283,18 +283,18 @@ private Q_SLOTS:
             return queue->add(
                 report, {this, [&sent, name](bool isSent) { sent += isSent ? QStringList{name} : QStringList(); }});
         };
-        devices->setSimulatedState(POLICE, "off");
+        practiceDevices->setSimulatedState(POLICE, "off");
         QVERIFY(report("a") && report("b") && report("a") && !report("|"));
-        QTRY_VERIFY(devices->receivedCommands.size() >= 3);
+        QTRY_VERIFY(practiceDevices->receivedCommands.size() >= 3);
         QCOMPARE(errors, QStringList{"服务未开启"});
         QCOMPARE(queue->pendingCount(), 2);
         QCOMPARE(sent, QStringList());
-        devices->setSimulatedState(POLICE, "works");
+        practiceDevices->setSimulatedState(POLICE, "works");
         QTRY_COMPARE(sent, QStringList({"a", "b"}));
-        devices->setSimulatedState(POLICE, "fail");
+        practiceDevices->setSimulatedState(POLICE, "fail");
         report("c");
         QTRY_COMPARE(refused, QStringList{"c设备故障"});
-        devices->setSimulatedState(POLICE, "close");
+        practiceDevices->setSimulatedState(POLICE, "close");
         report("d");
         QTRY_COMPARE(refused.value(1), "d" + Language::text("intsocket_closed"));
         QCOMPARE(queue->pendingCount(), 0);
@@ -306,12 +306,12 @@ private Q_SLOTS:
         RecordingDeviceClient client(PRINT);
         client.device.send(printFile("first"));
         QTRY_COMPARE(client.replies.size(), 1);
-        PracticeDevices otherDevices(folder.filePath("elsewhere"));
+        PracticeDevices otherDevices(temporaryFolder.filePath("elsewhere"));
         QVERIFY(otherDevices.listen(QHostAddress::LocalHost));
         setAddress("print", QString("127.0.0.1:%1").arg(otherDevices.serverPort()));
         client.device.send(printFile("second"));
         QTRY_COMPARE(client.replies.size(), 2);
-        QCOMPARE(QDir(folder.filePath("elsewhere")).entryList(QDir::Files).size(), 1);
+        QCOMPARE(QDir(temporaryFolder.filePath("elsewhere")).entryList(QDir::Files).size(), 1);
         QCOMPARE(client.errors, QStringList());
     }
 };

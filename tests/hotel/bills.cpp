@@ -74,8 +74,8 @@ private Q_SLOTS:
         auto bill = billLinesFromRows("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
         QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
         QCOMPARE(sumLines(billLinesFromRows("summary", {QVariant(QVariantList{"房费", 8, 3})})), Sums({8.0, 3.0}));
-        QVERIFY(!createBillLine("resBill").contains("date"));
-        bill << createBillLine("checkoutBill");
+        QVERIFY(!createEmptyBillLine("resBill").contains("date"));
+        bill << createEmptyBillLine("checkoutBill");
         QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
     }
 };

@@ -1,5 +1,5 @@
 #include "base/text/language.h"
-#include "hotel/doorcard/door_card_rules.h"
+#include "hotel/doorcard/door_card_settings.h"
 #include "hotel/doorcard/encoder_reply.h"
 
 #include <QTest>
@@ -83,7 +83,7 @@ private Q_SLOTS:
         ensureOneNewCardPerRoom(cards, 1, {}, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101copy 101new 102new 11copy 1new");
 
-        DoorCardRules singleRowRules;
+        DoorCardSettings singleRowRules;
         singleRowRules.showsOneRowPerRoom = true;
         cards = {createCard("101", 1), createCard("101", 2), createCard("102")};
         setValidityAndCardType(cards, singleRowRules, timeInMay(1, 16));
@@ -97,7 +97,7 @@ private Q_SLOTS:
 
         // One guest of room 101 already has a card. The other one gets a copy, because a new card would invalidate it.
         for (const bool isDirect : {false, true}) {
-            DoorCardRules rules;
+            DoorCardSettings rules;
             rules.usesDirectEncoder = isDirect;
             cards = {createCard("101"), createCard("101", 1)};
             setValidityAndCardType(cards, rules, timeInMay(1, 16));
@@ -124,14 +124,14 @@ private Q_SLOTS:
     void cardValidityFollowsRules()
     {
         QFETCH(int, early);
-        DoorCardRules rules;
+        DoorCardSettings rules;
         QFETCH(bool, direct);
         QFETCH(bool, fromNow);
         rules.usesDirectEncoder = direct;
         rules.areCardsValidImmediately = fromNow;
         if (early >= 0)
-            rules.minutesBeforeArrival = early;
-        rules.minutesAfterDeparture = 60;
+            rules.validMinutesBeforeArrival = early;
+        rules.validMinutesAfterDeparture = 60;
         QList<DoorcardMakeDto> cards{createCard("101")};
         setValidityAndCardType(cards, rules, timeInMay(1, 16));
         QTEST(cards[0].arr, "begin");

@@ -52,12 +52,13 @@ private Q_SLOTS:
         preAuth.amount = 300;
         preAuth.amountUse = 120;
         preAuth.remark = "typed";
-        const auto captured = preAuth.afterCapture(80, "REF1", "20240105", "143000");
+        const auto captured = preAuth.withCapturedAmount(80, "REF1", "20240105", "143000");
         QCOMPARE(captured.amountUse, Money(200));
         QCOMPARE(captured.tag + captured.curExchgNo + captured.remark, "OREF1");
         QCOMPARE(captured.useDatetime, QDateTime(QDate(2024, 1, 5), QTime(14, 30)));
-        QCOMPARE(preAuth.afterCapture(80, {}, "20240105", "1430").useDatetime, QDateTime(QDate(2024, 1, 5), QTime()));
-        QVERIFY(preAuth.afterCapture(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
+        QCOMPARE(preAuth.withCapturedAmount(80, {}, "20240105", "1430").useDatetime,
+                 QDateTime(QDate(2024, 1, 5), QTime()));
+        QVERIFY(preAuth.withCapturedAmount(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
     }
 
     void onlyTerminalPaymentsAreReversedAutomatically()

@@ -15,7 +15,7 @@ private Q_SLOTS:
     void eachTextIsRequestedOnce()
     {
         FakeHttpServer server;
-        server.answer = [](const QByteArray &, const QByteArray &body) {
+        server.createReply = [](const QByteArray &, const QByteArray &body) {
             const auto request = amf::unpack(body);
             const auto text = value(request.message, "body").toList().value(0).toString();
             return FakeHttpServer::response(amf::packReply(request, text == "标准间" ? "Standard room" : ""));

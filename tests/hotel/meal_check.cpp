@@ -29,11 +29,11 @@ private Q_SLOTS:
     {
         using Meals = QList<PackageBfDetail>;
         QTest::addColumn<Meals>("meals");
-        QTest::addColumn<MealRules>("rules");
+        QTest::addColumn<MealCheckSettings>("rules");
         QTest::addColumn<int>("next");
         const Meals none, onePortionLeft{createMeal("1", "1"), createMeal("2", "1")}, usedUp{createMeal("2", "2")},
             departed{createMeal("1", "0", "O")};
-        const MealRules usesPortionAtOnce{.usesPortionWithoutAsking = true}, asksForPortions,
+        const MealCheckSettings usesPortionAtOnce{.usesPortionWithoutAsking = true}, asksForPortions,
             offersRoomCharge{.usesPortionWithoutAsking = true, .canChargeRoom = true};
         QTest::newRow("a portion is left") << onePortionLeft << usesPortionAtOnce << int(MealCheck::UsePortion);
         QTest::newRow("the user selects the portions")
@@ -41,20 +41,20 @@ private Q_SLOTS:
         QTest::newRow("departed guest, no confirmation required")
             << departed << usesPortionAtOnce << int(MealCheck::UsePortion);
         QTest::newRow("departed guest, confirmation required")
-            << departed << MealRules{.usesPortionWithoutAsking = true, .confirmsDepartedGuest = true}
+            << departed << MealCheckSettings{.usesPortionWithoutAsking = true, .confirmsDepartedGuest = true}
             << int(MealCheck::ConfirmDepartedGuest);
         QTest::newRow("used up") << usedUp << usesPortionAtOnce << int(MealCheck::Reject);
         QTest::newRow("used up, payment is offered")
-            << usedUp << MealRules{.canChargeRoom = true} << int(MealCheck::OfferToPay);
+            << usedUp << MealCheckSettings{.canChargeRoom = true} << int(MealCheck::OfferToPay);
         QTest::newRow("no meals") << none << usesPortionAtOnce << int(MealCheck::Reject);
         QTest::newRow("no meals, payment is offered") << none << offersRoomCharge << int(MealCheck::OfferToPay);
         QTest::newRow("no meals, the user selects the portions")
-            << none << MealRules{.canChargeRoom = true} << int(MealCheck::ShowMeals);
+            << none << MealCheckSettings{.canChargeRoom = true} << int(MealCheck::ShowMeals);
     }
     void mealIsGrantedOrRefused()
     {
         QFETCH(QList<PackageBfDetail>, meals);
-        QFETCH(MealRules, rules);
+        QFETCH(MealCheckSettings, rules);
         MealCheck check{.rmno = "301", .meals = meals};
         QTEST(int(check.nextStep(rules)), "next");
         check.isInfoOnly = true;
@@ -64,14 +64,14 @@ private Q_SLOTS:
     void paymentOptionsFollowHotelGroup()
     {
         const auto payment = [](bool group, bool room, bool points) {
-            return MealRules{.canChargeRoom = room, .acceptsPoints = points, .supportsPointsPayment = group}
+            return MealCheckSettings{.canChargeRoom = room, .acceptsPoints = points, .supportsPointsPayment = group}
                 .allowedPayment();
         };
-        QCOMPARE(payment(false, false, true), MealRules::Room);
-        QCOMPARE(payment(false, false, false), MealRules::None);
-        QCOMPARE(payment(true, true, true), MealRules::PointsOrRoom);
-        QCOMPARE(payment(true, false, true), MealRules::Points);
-        QCOMPARE(payment(true, true, false), MealRules::Room);
+        QCOMPARE(payment(false, false, true), MealCheckSettings::Room);
+        QCOMPARE(payment(false, false, false), MealCheckSettings::None);
+        QCOMPARE(payment(true, true, true), MealCheckSettings::PointsOrRoom);
+        QCOMPARE(payment(true, false, true), MealCheckSettings::Points);
+        QCOMPARE(payment(true, true, false), MealCheckSettings::Room);
     }
 
     void cardLeftOnReaderCountsOnce()

@@ -171,7 +171,8 @@ private Q_SLOTS:
                 status.parseReply(answer);
                 phases += status.phase;
             }
-            QCOMPARE(phases, QList({SyncStatus::Running, SyncStatus::Unchanged, SyncStatus::Unchanged, finalPhase}));
+            QCOMPARE(phases, QList({SyncStatus::Running, SyncStatus::ProgressUnchanged, SyncStatus::ProgressUnchanged,
+                                    finalPhase}));
             QCOMPARE(status.text, "rates");
             status.setUnknown();
             status.parseReply(answer);

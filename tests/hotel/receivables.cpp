@@ -18,7 +18,7 @@ class ReceivablesTest : public QObject
         (amount < 0 ? entry.pay : entry.charge) = Money(std::abs(amount)).toString();
         return entry;
     }
-    static QString describe(const WriteOff &writeOff)
+    static QString describePaymentAssignments(const WriteOff &writeOff)
     {
         QStringList pairs;
         for (const auto &pair : writeOff.paymentAssignments())
@@ -39,20 +39,20 @@ private Q_SLOTS:
         QCOMPARE(writeOff.charges.size(), 3);
         QCOMPARE(writeOff.payments.size(), 3);
         writeOff.coverOldestCharges();
-        QCOMPARE(describe(writeOff), ""); // no payment is selected
+        QCOMPARE(describePaymentAssignments(writeOff), ""); // no payment is selected
 
         writeOff.setPaymentUsed(0, true);
         writeOff.coverOldestCharges();
-        QCOMPARE(describe(writeOff), "1<4:500 2<4:200");
+        QCOMPARE(describePaymentAssignments(writeOff), "1<4:500 2<4:200");
         writeOff.setPaymentUsed(1, true);
         QCOMPARE(writeOff.remainingPaymentAmount(), Money(40));
         writeOff.coverCharge(2, 500);
-        QCOMPARE(describe(writeOff), "1<4:500 2<4:200 3<5:40");
+        QCOMPARE(describePaymentAssignments(writeOff), "1<4:500 2<4:200 3<5:40");
         writeOff.coverCharge(0, 0);
         writeOff.coverCharge(1, 1000);
         QCOMPARE(writeOff.coveredAmount(1), Money(400)); // 1000 was entered, but only 400 of this charge is open
         writeOff.setPaymentUsed(0, false);
-        QCOMPARE(describe(writeOff), "2<5:40");
+        QCOMPARE(describePaymentAssignments(writeOff), "2<5:40");
         QCOMPARE(writeOff.remainingPaymentAmount(), Money(0));
     }
 

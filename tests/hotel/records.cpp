@@ -104,10 +104,10 @@ private Q_SLOTS:
         QCOMPARE(doneCheck.rmno + doneCheck.stationId + doneCheck.answerUser, "0801FD1AMY");
 
         HouseKeepingSearchDto search;
-        QCOMPARE(search.condition(), "1=1");
+        QCOMPARE(search.toSqlCondition(), "1=1");
         search.houseKeeper = "O'HARA,LI";
         search.endDate = QDateTime(QDate(2024, 5, 1), QTime(9, 0));
-        QCOMPARE(search.condition(),
+        QCOMPARE(search.toSqlCondition(),
                  "1=1 AND DATE(a.create_datetime) <= '2024-05-01' AND a.house_keeper IN ('O''HARA','LI')");
     }
 

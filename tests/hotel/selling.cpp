@@ -36,7 +36,7 @@ private Q_SLOTS:
         MarketActivity activity;
         activity.hotelLowerLimitPer = lowest;
         activity.hotelUpperLimitPer = highest;
-        const auto bounds = QuotaBounds::forActivity(rooms, activity);
+        const auto bounds = RoomQuotaLimits::forActivity(rooms, activity);
         for (const int quota : allowed)
             QVERIFY2(bounds.contains(quota), qPrintable(QString::number(quota)));
         for (const int quota : refused)

@@ -13,7 +13,7 @@
 
 using namespace EncryptedLocalStoreUtil;
 
-class ServerLinesTest : public QObject
+class ServerAddressesTest : public QObject
 {
     Q_OBJECT
 
@@ -24,7 +24,7 @@ class ServerLinesTest : public QObject
     {
         return {{}, {}, {}, url, {}, {}, {}, speed};
     }
-    static QString encodeRegistration(const QString &text)
+    static QString encodeRegistrationCode(const QString &text)
     {
         QStringEncoder chinese("GB18030");
         return QByteArray(chinese(text)).toBase64();
@@ -60,7 +60,7 @@ private Q_SLOTS:
     void speedTestUsesGrowingDownloads()
     {
         QList<int> sizes;
-        server.answer = [&](const QByteArray &head, const QByteArray &) {
+        server.createReply = [&](const QByteArray &head, const QByteArray &) {
             sizes << head.split(' ')[1].split('=').last().toInt();
             return FakeHttpServer::response(QByteArray(sizes.last() * 1024, 'm'));
         };
@@ -77,7 +77,7 @@ private Q_SLOTS:
 
     void fastestSavedServerIsUsed()
     {
-        server.answer = [](const QByteArray &, const QByteArray &) {
+        server.createReply = [](const QByteArray &, const QByteArray &) {
             return FakeHttpServer::response(QByteArray(9999, 'm'));
         };
         const auto saveAndSelectLines = [this](const QString &code, const QList<server_url> &lines) {
@@ -118,13 +118,13 @@ private Q_SLOTS:
 
     void registrationCodesAreParsed()
     {
-        const QString valid = encodeRegistration("H1|湖畔酒店|浙江||http://a/,https://b/");
+        const QString valid = encodeRegistrationCode("H1|湖畔酒店|浙江||http://a/,https://b/");
         QCOMPARE(Registration::parseRegistrationCode(valid).value_or(QStringList()),
                  QStringList({"H1", "湖畔酒店", "浙江", "", "http://a/,https://b/"}));
         QVERIFY(Registration::parseRegistrationCode(valid.left(20) + "\r\n " + valid.mid(20)));
-        for (const auto &invalid :
-             {encodeRegistration("H1|a|b|c"), encodeRegistration("H1|a|b|c|d|e"),
-              encodeRegistration("|a|b|c|http://a/"), encodeRegistration("H1|a|b|c|"), QString("no code!"), QString()})
+        for (const auto &invalid : {encodeRegistrationCode("H1|a|b|c"), encodeRegistrationCode("H1|a|b|c|d|e"),
+                                    encodeRegistrationCode("|a|b|c|http://a/"), encodeRegistrationCode("H1|a|b|c|"),
+                                    QString("no code!"), QString()})
             QVERIFY2(!Registration::parseRegistrationCode(invalid), qPrintable(invalid));
     }
 
@@ -147,7 +147,7 @@ private Q_SLOTS:
     void linesAreFetchedFromPlatform()
     {
         QByteArray requestedPath;
-        server.answer = [&](const QByteArray &head, const QByteArray &) {
+        server.createReply = [&](const QByteArray &head, const QByteArray &) {
             requestedPath = head.split(' ')[1];
             return FakeHttpServer::response("{\"code\":\"0\",\"data\":[{\"url\":\"http://a/varomivo\",\"name\":\" \"},"
                                             "{\"url\":\"https://b\"}]}");
@@ -174,8 +174,8 @@ private Q_SLOTS:
 
     void shiftDependsOnHour()
     {
-        const QList<std::pair<int, Shift>> byHour{{0, Evening},  {1, Night},   {6, Night},   {7, Morning},
-                                                  {12, Morning}, {13, Middle}, {18, Middle}, {19, Evening}};
+        const QList<std::pair<int, Shift>> byHour{{0, Evening},  {1, Night},      {6, Night},      {7, Morning},
+                                                  {12, Morning}, {13, Afternoon}, {18, Afternoon}, {19, Evening}};
         for (const auto &[hour, shift] : byHour) {
             QCOMPARE(shiftAt(hour), shift);
             QCOMPARE(shiftAt(hour, "1|7;7|13;13|19;19|1"), std::optional(shift));
@@ -186,5 +186,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(ServerLinesTest)
+QTEST_GUILESS_MAIN(ServerAddressesTest)
 #include "server_urls.moc"

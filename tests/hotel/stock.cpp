@@ -2,12 +2,12 @@
 
 #include <QtTest>
 
-using Lines = QList<ArticleReceiptDetail>;
+using ReceiptLines = QList<ArticleReceiptDetail>;
 
 // Parses lines such as "W04:12 W05:3".
-static Lines parseReceiptLines(const QString &text)
+static ReceiptLines parseReceiptLines(const QString &text)
 {
-    Lines lines;
+    ReceiptLines lines;
     for (const auto &part : text.split(' ', Qt::SkipEmptyParts)) {
         ArticleReceiptDetail line;
         line.articleCode = part.section(':', 0, 0);

@@ -106,7 +106,7 @@ private Q_SLOTS:
     void onlyTrustedInstallerIsStarted()
     {
         FakeHttpServer server;
-        server.answer = [](const QByteArray &head, const QByteArray &) {
+        server.createReply = [](const QByteArray &head, const QByteArray &) {
             return FakeHttpServer::response(
                 head.contains("update.xml")
                     ? "<u><versionNumber>0.9</versionNumber><url>setup</url><name>../x</name></u>"
@@ -151,7 +151,7 @@ private Q_SLOTS:
             const QJsonObject versions{
                 {"appVersion", program}, {"profileVersion", profile}, {"navigateURL", page}, {"descript", "Faster"}};
             FakeHttpServer vendor;
-            vendor.answer = [&](const QByteArray &head, const QByteArray &) {
+            vendor.createReply = [&](const QByteArray &head, const QByteArray &) {
                 const bool isExpectedPath = head.startsWith("GET /update/mivo/" MIVO_VERSION "/version.json ");
                 return FakeHttpServer::response(isExpectedPath ? QJsonDocument(versions).toJson() : "");
             };
@@ -174,7 +174,7 @@ private Q_SLOTS:
         QCOMPARE(HotelResourceUtil::parseReply("noupdate\n")->size(), 0);
         QVERIFY(!HotelResourceUtil::parseReply("<t><zh_CN.xml>"));
         const auto texts = HotelResourceUtil::parseReply("<t><Chinese.xml><save>存</save></Chinese.xml></t>");
-        QCOMPARE(texts->value("zh_CN.xml"), HotelResourceUtil::Texts({{"save", "存"}}));
+        QCOMPARE(texts->value("zh_CN.xml"), HotelResourceUtil::KeyTextPairs({{"save", "存"}}));
     }
 };
 

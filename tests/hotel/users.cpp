@@ -46,8 +46,8 @@ private Q_SLOTS:
     {
         const QList<UserRole> offered{createRole(1, "A"), createRole(2, "B"), createRole(3, "C")};
         const auto change = diffRoles("1,2,9", "2,3", offered);
-        QCOMPARE(change.added, QStringList{"3"});
-        QCOMPARE(change.removed, QStringList{"1"});
+        QCOMPARE(change.addedRoleIds, QStringList{"3"});
+        QCOMPARE(change.removedRoleIds, QStringList{"1"});
         QVERIFY(diffRoles("1,9", "1,9", {}).isEmpty());
     }
 
@@ -124,7 +124,7 @@ private Q_SLOTS:
             QTEST(LocalSettings::isShareable(key, value), "isShareable");
         }
         for (const auto &value : invalid.split(' ', Qt::SkipEmptyParts))
-            QVERIFY2(!LocalSettings::store(key, value), qPrintable(value));
+            QVERIFY2(!LocalSettings::storeIfValid(key, value), qPrintable(value));
     }
 
     void unsetSettingsShowDefaults()
@@ -139,7 +139,7 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem("fserver_scan", "http://old/");
         QCOMPARE(shownValue("log_max_time_to_live"), QString("|7")); // the limit that the log really uses
         QCOMPARE(shownValue("fserver_scan"), QString("http://old/|config"));
-        QVERIFY(LocalSettings::store("fserver_scan", ""));
+        QVERIFY(LocalSettings::storeIfValid("fserver_scan", ""));
         QCOMPARE(shownValue("fserver_scan"), QString("|config"));
     }
 };

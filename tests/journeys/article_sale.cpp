@@ -61,7 +61,7 @@ private Q_SLOTS:
         journey.takeScreenshot("undone");
 
         // If the shift is closed, a message appears as soon as a new sale is begun.
-        HotelDatabase(journey.folder.filePath("hotel.db")).run("delete from open_cashier");
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).run("delete from open_cashier");
         journey.pressKey("Alt+N");
         QVERIFY(journey.waitForText(journey.uiText("books_are_closed")));
     }
@@ -86,7 +86,7 @@ private Q_SLOTS:
         QVERIFY(journey.setDeviceBehaviour("301", "works"));
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QVERIFY(journey.waitForText("****2222 700000"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(
             hotel.cell("select total(charge) || '/' || total(pay) from account where accnt = 10091 and close_id > 0")
                 .toString(),
@@ -130,7 +130,7 @@ private Q_SLOTS:
             return true;
         };
         const auto isSalePosted = [&] {
-            return HotelDatabase(journey.folder.filePath("hotel.db"))
+            return HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                        .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") ==
                    expectedSums;
         };
@@ -165,7 +165,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone("￥10.00"));
         journey.type("2020\tW01\t3\n\n");
         // Meanwhile a colleague takes a deposit with the voucher number that is displayed here.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update account set ta_no = ? where id = 1", {QDate::currentDate().toString("yyMMdd0001")});
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
@@ -250,7 +250,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QVERIFY(journey.waitForText("15.00"));
         journey.takeScreenshot("sold");
-        const auto cardBalance = HotelDatabase(journey.folder.filePath("hotel.db"))
+        const auto cardBalance = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                                      .cell("select pay - charge from card_sum where card_no = 'V80002'");
         QCOMPARE(cardBalance.toInt(), 785);
     }

@@ -11,7 +11,7 @@ class BillsJourney : public QObject
     static QString lineOfLastPrint(const Journey &journey, int line = 7)
     {
         const auto printFileNames = journey.printedFiles();
-        QFile file(journey.folder.filePath("prints/" + printFileNames.value(printFileNames.size() - 1)));
+        QFile file(journey.temporaryFolder.filePath("prints/" + printFileNames.value(printFileNames.size() - 1)));
         return printFileNames.isEmpty() || !file.open(QFile::ReadOnly)
                    ? QString()
                    : QString::fromUtf8(file.readAll()).split('\n').value(line);
@@ -24,7 +24,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("bills-" + language, language);
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         journey.setHotelOption("interface/fuzhu_screen", "T");
         journey.setHotelOption("account/print_deposit_in", "T");
         journey.setHotelOption("account/bill_amount_editable", "F");
@@ -101,12 +101,13 @@ private Q_SLOTS:
     void billSignedOnPadIsStored()
     {
         Journey journey("pad");
-        setStorageFolder(journey.folder.path());
+        setStorageFolder(journey.temporaryFolder.path());
         EncryptedLocalStoreUtil::setItem("fserver_ipdaSignature", "F"); // the workstation also has a tablet
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         journey.setHotelOption("interface/fserver_use_wacom", "T");
-        journey.setHotelOption("interface/wacom_share_path", journey.folder.path());
-        QFile oldPreview(journey.folder.filePath("wacom_temp_preview.pdf")); // a previous crash left this file behind
+        journey.setHotelOption("interface/wacom_share_path", journey.temporaryFolder.path());
+        QFile oldPreview(
+            journey.temporaryFolder.filePath("wacom_temp_preview.pdf")); // a previous crash left this file behind
         QVERIFY(oldPreview.open(QFile::WriteOnly));
         QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+P");
@@ -116,19 +117,19 @@ private Q_SLOTS:
         QTest::qWait(500);
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         QVERIFY(journey.waitForText(journey.uiText("sign_preview_close")));
-        QTRY_VERIFY(QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
+        QTRY_VERIFY(QFile::exists(journey.temporaryFolder.filePath("wacom_temp_preview.pdf")));
         journey.takeScreenshot("signed");
         QVERIFY(journey.click(journey.uiText("sign_preview_close")));
         QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 1);
-        QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
-        QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
+        QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
+        QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp_preview.pdf")));
 
         // A document that wasn't signed is also removed when the receptionist opens another screen.
         QVERIFY(journey.setDeviceBehaviour("212", "stall"));
         QVERIFY(journey.click(journey.uiText("bill_sign")));
-        QTRY_VERIFY(QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
+        QTRY_VERIFY(QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
         QVERIFY(journey.click(journey.uiText("home")));
-        QTRY_VERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
+        QTRY_VERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
         QVERIFY(journey.setDeviceBehaviour("212", "works"));
 
         // The pad also works for the next user, although the preview was never closed.
@@ -154,7 +155,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForPrintConfirmation());
         QVERIFY(journey.click(journey.uiText("preview")));
         QVERIFY(journey.waitForText(journey.uiText("preview_no_program")));
-        QVERIFY(QDir(journey.folder.filePath("previewTemp")).isEmpty());
+        QVERIFY(QDir(journey.temporaryFolder.filePath("previewTemp")).isEmpty());
         journey.pressKey("Return");
         QVERIFY(journey.click(journey.uiText("delete_label")));
         QVERIFY(journey.waitForText(journey.uiText("signed_bill_delete")));

@@ -12,8 +12,8 @@ private Q_SLOTS:
     {
         Journey journey("busy-hour");
         QVERIFY(journey.logIn("zhou"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto keysToDeposit = journey.findCheckInKeys();
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        const auto keysToDeposit = journey.findKeysToCompleteCheckIn();
         hotel.run("create table earlier as select id, sta, rmno, dep, charge, pay from master_base");
         const auto lastAccountLineId = hotel.cell("select max(id) from account");
         const auto loseReplyToCall = [&](const char *call) {

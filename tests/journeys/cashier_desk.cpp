@@ -42,7 +42,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("invoice_rest")));
         // Meanwhile a colleague edits the remark.
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update receipt set remark = 'paper'");
         journey.type("499");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
@@ -68,7 +68,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("invoice-request-" + language, language);
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("insert into account(accnt, rmno, ta_code, arrange_code, charge, close_flag, close_id) "
                  "select id, rmno, '1000', '10', 439, 'B', 77 from master_base where rmno = '807' and sta = 'I'");
         QVERIFY(journey.logInAndOpenFolio());

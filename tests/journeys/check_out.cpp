@@ -105,7 +105,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("439.00 (1)"));
         QVERIFY(openPayment(journey));
         // A colleague refunds the remaining amount while the bill is open.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run(
             "insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9001', '98', charge - "
             "pay from master_base where rmno = '807' and sta = 'I'");
@@ -196,7 +196,7 @@ private Q_SLOTS:
         Journey journey("parts");
         QVERIFY(journey.logInAndOpenFolio());
         // Meanwhile another guest has moved into the room and stays.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update master_base set master_id = 10057, rmno = '807' where id = 10013");
         journey.pressKey("Alt+O");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
@@ -263,7 +263,7 @@ private Q_SLOTS:
     void onlyHeldAmountsOfDepartingGuestsAreShown()
     {
         Journey journey("some-rooms");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update master_base set master_id = 10001, rmno = '201' where id = 10004");
         hotel.run("insert into accredit(accnt, ta_code, card_no, amount) values (10004, '9100', '62221111', 300), "
                   "(10045, '9100', '62222222', 80)");
@@ -377,7 +377,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select ta_code || pay from account order by id desc"), "9100-150");
     }
 
@@ -475,7 +475,7 @@ private Q_SLOTS:
         journey.takeScreenshot("paying");
         QVERIFY(journey.setDeviceBehaviour("301", "done"));
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);
     }
 
@@ -514,7 +514,7 @@ private Q_SLOTS:
         journey.takeScreenshot("rest");
         QVERIFY(journey.click(journey.uiText("settle_return")));
         QVERIFY(confirmEarlyDeparture(journey) && journey.waitForTextGone(journey.uiText("settle_owed")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select group_concat(pay) from (select pay from account order by id desc limit 2)"),
                  "-1000,-1000");
         QCOMPARE(
@@ -545,7 +545,7 @@ private Q_SLOTS:
         journey.type("zhou\tmivo\n");
         const auto paymentText = journey.uiText("payment_of").replace("{0}", "200.00");
         const auto guestName =
-            HotelDatabase(journey.folder.filePath("hotel.db"))
+            HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                 .cell("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "
                       "m.id where m.rmno = '807' and m.sta = 'I'")
                 .toString();
@@ -586,7 +586,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("phone_code")));
         journey.pressKey("Alt+K");
         QVERIFY(journey.waitForText(journey.uiText("settle_take")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update account set close_flag = 'B', close_id = 77 where rmno = '201' and charge = 45");
         const auto totalPaidAmount = hotel.cell("select total(pay) from account");
         QTest::qWait(1100);
@@ -622,9 +622,9 @@ private Q_SLOTS:
         journey.takeScreenshot("arrived");
         journey.type("\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForTextGone(journey.uiText("charge_code_colon")) && !isDuplicateReported());
-        QCOMPARE(
-            HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from account where charge = 58"),
-            1);
+        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+                     .cell("select count(*) from account where charge = 58"),
+                 1);
     }
 
     void transferredChargeIsPaidOnce_data()
@@ -638,7 +638,7 @@ private Q_SLOTS:
     {
         QFETCH(bool, isCoGuest);
         Journey journey("settled-unheard");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         if (isCoGuest)
             hotel.run("update master_base set master_id = 10001, link_id = 0 where rmno = '705' and sta = 'I'");
         QVERIFY(journey.logInAndOpenFolio("705"));

@@ -8,7 +8,7 @@ class DoorCardsJourney : public QObject
 
     static int issuedCardCount(const Journey &journey, const QString &condition)
     {
-        return HotelDatabase(journey.folder.filePath("hotel.db"))
+        return HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .cell("select coalesce(sum(num), 0) from doorcard_log where " + condition)
             .toInt();
     }
@@ -85,7 +85,7 @@ private Q_SLOTS:
 
         // The co-guest gets a copy, because a new card would invalidate the main guest's. The dialog also warns that
         // the departure time has passed.
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update master_base set dep = datetime('now', 'localtime', '-1 hour') where id = (select id from "
                  "master_guest where name = 'Ben Berg')");
         journey.pressKey("Escape");
@@ -125,7 +125,7 @@ private Q_SLOTS:
     {
         Journey journey("door-cards-dead");
         QVERIFY(journey.setDeviceBehaviour("206", "card"));
-        const auto room = HotelDatabase(journey.folder.filePath("hotel.db"))
+        const auto room = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                               .cell("select rmno from master_base where link_id > 0 order by arr desc")
                               .toString();
         QVERIFY(journey.logInAndOpenFolio(room));
@@ -159,7 +159,7 @@ private Q_SLOTS:
     {
         Journey journey("door-cards-moved");
         journey.setHotelOption("interface/use_new_doorcard", "T");
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("delete from role_right where pattern = 'sys!noDoorcard'");
         QVERIFY(journey.setDeviceBehaviour("206", "card"));
         QVERIFY(journey.logInAndOpenFolio());
@@ -250,7 +250,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("door_card_make")));
         QVERIFY(waitUntilCardIsWritten(journey, "made"));
         QVERIFY(journey.waitForText(journey.uiText("staff_card_made").replace("{0}", "1")));
-        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db"))
+        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                      .cell("select count(*) from doorcard_manager_log")
                      .toInt(),
                  1);

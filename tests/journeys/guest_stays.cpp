@@ -51,7 +51,7 @@ private Q_SLOTS:
         journey.takeScreenshot("wakeup");
         journey.type("\n\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForText(uiText("modify_label")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from alarm_clock where body like '%Lindqvist'").toInt(), 1);
         journey.takeScreenshot("wakeups");
         journey.pressKey("Escape");
@@ -86,7 +86,7 @@ private Q_SLOTS:
     {
         Journey journey("shares");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update master_base set rmno = '205', rmtype = 'ST', master_id = (select id from master_base where "
                   "rmno = '205' and "
                   "sta = 'I') where rmno = '201' and sta = 'I'");
@@ -146,7 +146,7 @@ private Q_SLOTS:
     void remindersAndSavesDoNotInterruptTyping()
     {
         Journey journey("typed-on");
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update alarm_clock set times = datetime('now', 'localtime')");
         QVERIFY(journey.logIn("zhou"));
         journey.sendHotelCommand("slow?ms=300");
@@ -173,7 +173,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "205 Bo Baker")));
         journey.type(" 3");
         journey.pressKey("Alt+S");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select street from master_guest where name = 'Bo Baker'").toString(), "Low Road 3");
         // The reply is lost, and the next save begins while the program is still checking the result.
         QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
@@ -195,7 +195,7 @@ private Q_SLOTS:
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("lin"));
         QVERIFY(searchAndOpenStay(journey, "Lindq"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         // A colleague has changed the price.
         hotel.run("update master_base set real_rate = 300 where rmno = '205' and sta = 'I'");
         for (const bool isRateCodePrice : {false, true}) {
@@ -242,7 +242,7 @@ private Q_SLOTS:
     {
         Journey journey("upgrade");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto freeRoom = [&](const char *rmtype) {
             return hotel
                 .cell("select code from room_no r where rmtype = ? and room_sta = 'R' and not exists (select 1 from "
@@ -302,7 +302,7 @@ private Q_SLOTS:
     void checkInIncludesUnsavedChanges()
     {
         Journey journey("as-typed");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedStay =
             hotel
                 .rows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
@@ -349,7 +349,7 @@ private Q_SLOTS:
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(searchAndOpenStay(journey, "Lindq"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedStayField = [&](const char *column) {
             return hotel.cell("select " + QLatin1String(column) + " from master_base where rmno = '205' and sta = 'I'")
                 .toString();
@@ -435,7 +435,7 @@ private Q_SLOTS:
         QFETCH(QString, stateBefore);
         QFETCH(QString, stateAfter);
         Journey journey("hurry-" + room);
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update master_base set arr = datetime(arr, '+4 days'), dep = datetime(dep, '+4 days') where rmno = "
                   "'306'");
         hotel.run("update master_base set sta = 'I' where rmno = '702'");
@@ -486,7 +486,7 @@ private Q_SLOTS:
     {
         Journey journey("member-in-house");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto hotelCell = [&](const char *column, const char *from) {
             return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
                 .toString();
@@ -514,7 +514,7 @@ private Q_SLOTS:
             hotelCell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
             "0");
 
-        QFile letter(journey.folder.filePath("letter.txt"));
+        QFile letter(journey.temporaryFolder.filePath("letter.txt"));
         QVERIFY(letter.open(QFile::WriteOnly));
         letter.write("Dear guest");
         letter.close();
@@ -538,7 +538,7 @@ private Q_SLOTS:
         journey.type("COR\t");
         journey.takeScreenshot("change");
         journey.type("\n");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
                      3);
 
@@ -583,7 +583,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("over-booking-" + language, language);
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto overbookingLimits = [&] {
             return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString();
         };
@@ -649,7 +649,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("modify_label")));
         QVERIFY(journey.waitForText("Lakeside Golf Club"));
         journey.takeScreenshot("saved");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from master_guest where name = 'Lakeside Golf Club'"), 1);
         QVERIFY(journey.click(journey.uiText("modify_label")));
         journey.type("Somebody else");
@@ -691,7 +691,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(uiText("form_not_saved")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(uiText("comm_save_success")) && journey.waitForText(uiText("delete_label")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(
             hotel.cell(
                 "select street from master_guest join master_base using (id) where link_id > 0 and rmno = '205'"),

@@ -92,7 +92,7 @@ private Q_SLOTS:
     {
         QFETCH(QByteArrayList, readers);
         Journey journey(QString("card-and-") + QTest::currentDataTag());
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update member set name = '周敏', id_code = '02', id_no = 'P-OLD' where id = 4");
         QVERIFY(journey.logIn("lin"));
         journey.pressKey("Ctrl+W");
@@ -125,7 +125,7 @@ private Q_SLOTS:
         QFETCH(bool, isLate);
         QFETCH(QString, name);
         Journey journey("expected");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const QString whereReservedStay = "from master_base where rmno = '505' and sta";
         QVERIFY(logInAndOpenReservation(journey, hotel, name));
         if (isLate)
@@ -144,7 +144,7 @@ private Q_SLOTS:
     void documentScannedDuringSaveIsKept()
     {
         Journey journey("both");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const QString whereReservedStay = " from master_base where rmno = '505' and sta ";
         QVERIFY(logInAndOpenReservation(journey, hotel));
         journey.pressKey("Alt+2");

@@ -88,7 +88,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("File &name:"));
         journey.takeScreenshot("save");
         journey.pressKey("Ctrl+A");
-        const auto guestListPath = journey.folder.filePath("guests");
+        const auto guestListPath = journey.temporaryFolder.filePath("guests");
         journey.type(guestListPath + '\n');
         QTRY_VERIFY(QFile::exists(guestListPath + ".csv"));
         QFile guestListFile(guestListPath + ".csv");
@@ -106,7 +106,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("qr_no_user")));
         journey.type("meifang");
         QVERIFY(journey.waitForText("meifang") && journey.click("Log in by phone"));
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotelDatabase.cell("select count(*) from scan").toInt(),
                      2); // the program requests the next QR code
         journey.sendHotelCommand("scan?status=scan");
@@ -125,7 +125,7 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=resource.xml&kind=stall");
         journey.restart();
         QVERIFY(journey.click("Log in by phone") && journey.waitForTextGone("User name"));
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotelDatabase.cell("select count(*) from scan").toInt(), 1);
         journey.sendHotelCommand("scan?status=success&user_code=ZHOU&shift=2");
         QVERIFY(journey.waitForText("Logging in") && journey.click("Log in with a password"));

@@ -12,11 +12,11 @@ private Q_SLOTS:
     {
         Journey journey("hostile-names");
         // Opening this named pipe would block the program.
-        const auto trapFilePath = journey.folder.filePath("trap");
+        const auto trapFilePath = journey.temporaryFolder.filePath("trap");
         QCOMPARE(mkfifo(QFile::encodeName(trapFilePath), 0600), 0);
         const auto hostileName =
             "<link rel=stylesheet href=" + trapFilePath + "><img src=" + trapFilePath + "><b>Li Ming</b><!--";
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update master_guest set name = ?, name2 = ? where id = (select id from master_base where rmno = "
                   "'807' and sta = 'I')",
                   {hostileName, hostileName});

@@ -34,7 +34,7 @@ public:
         , hotelArguments(hotelArguments)
     {
         if (workstation == Registered)
-            this->hotelArguments << "--workstation" << folder.path() << "--language" << language;
+            this->hotelArguments << "--workstation" << temporaryFolder.path() << "--language" << language;
         startHotel();
         startDevicesAndProgram();
     }
@@ -44,64 +44,64 @@ public:
         , name(name)
         , language(other.language)
     {
-        const QDir knownHotels(other.folder.filePath("db"));
-        QDir().mkpath(folder.filePath("db"));
+        const QDir knownHotels(other.temporaryFolder.filePath("db"));
+        QDir().mkpath(temporaryFolder.filePath("db"));
         for (const auto &file : knownHotels.entryList({"RegisterHotel.*", "LocalStore.*", "ServerUrl.*"}))
-            QFile::copy(knownHotels.filePath(file), folder.filePath("db/" + file));
+            QFile::copy(knownHotels.filePath(file), temporaryFolder.filePath("db/" + file));
         startDevicesAndProgram();
     }
     ~Journey()
     {
-        program.terminate();
-        hotel.terminate();
-        otherHotel.terminate();
-        devices.terminate();
-        program.waitForFinished();
-        hotel.waitForFinished();
-        otherHotel.waitForFinished();
-        devices.waitForFinished();
+        programProcess.terminate();
+        hotelProcess.terminate();
+        otherHotelProcess.terminate();
+        devicesProcess.terminate();
+        programProcess.waitForFinished();
+        hotelProcess.waitForFinished();
+        otherHotelProcess.waitForFinished();
+        devicesProcess.waitForFinished();
     }
 
     void startHotel()
     {
-        hotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        hotel.start(buildFolder + "/bin/mivo-hotel",
-                    QStringList{"--quiet", "--port", QString::number(hotelPort), "--database",
-                                folder.filePath("hotel.db"), "--weekend", expensiveWeekdaysFromTomorrow()} +
-                        hotelArguments);
-        if (!hotel.waitForReadyRead(-1))
+        hotelProcess.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        hotelProcess.start(buildFolder + "/bin/mivo-hotel",
+                           QStringList{"--quiet", "--port", QString::number(hotelPort), "--database",
+                                       temporaryFolder.filePath("hotel.db"), "--weekend", nextTwoWeekdays()} +
+                               hotelArguments);
+        if (!hotelProcess.waitForReadyRead(-1))
             qFatal("the practice hotel does not start");
-        hotelPort = QUrl(hotel.readLine().trimmed()).port();
+        hotelPort = QUrl(hotelProcess.readLine().trimmed()).port();
     }
     // Starts a second hotel, PRACTICE10, for the same workstation. Its database is other.db.
     void startOtherHotel()
     {
-        otherHotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        otherHotel.start(buildFolder + "/bin/mivo-hotel",
-                         {"--quiet", "--port", "0", "--number", "10", "--database", folder.filePath("other.db"),
-                          "--workstation", folder.path()});
-        if (!otherHotel.waitForReadyRead(-1))
+        otherHotelProcess.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        otherHotelProcess.start(buildFolder + "/bin/mivo-hotel",
+                                {"--quiet", "--port", "0", "--number", "10", "--database",
+                                 temporaryFolder.filePath("other.db"), "--workstation", temporaryFolder.path()});
+        if (!otherHotelProcess.waitForReadyRead(-1))
             qFatal("the other hotel does not start");
     }
     // Kills the program and starts it again, as after a power failure.
     void restart()
     {
-        program.kill();
-        program.waitForFinished();
+        programProcess.kill();
+        programProcess.waitForFinished();
         uiDriverSocket.abort();
-        QFile::remove(folder.filePath("hand"));
+        QFile::remove(temporaryFolder.filePath("hand"));
         startProgram();
     }
     void stopHotel()
     {
-        hotel.kill();
-        hotel.waitForFinished();
+        hotelProcess.kill();
+        hotelProcess.waitForFinished();
     }
 
     // Changes a setting of the hotel, such as "interface/fuzhu_screen". The program reads it at the next login.
     void setHotelOption(const QString &option, const QString &value)
     {
-        HotelDatabase hotelDatabase(folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(temporaryFolder.filePath("hotel.db"));
         const QVariantList optionKey{option.section('/', 0, 0), option.section('/', 1, 1)};
         hotelDatabase.run("delete from sys_option where catalog = ? and item = ?", optionKey);
         hotelDatabase.run(
@@ -124,7 +124,10 @@ public:
         return isAccepted;
     }
     // Returns the files that the printer and the police system received, newest last.
-    QStringList printedFiles() const { return QDir(folder.filePath("prints")).entryList(QDir::Files, QDir::Name); }
+    QStringList printedFiles() const
+    {
+        return QDir(temporaryFolder.filePath("prints")).entryList(QDir::Files, QDir::Name);
+    }
     // Sends a test command such as "trouble?call=NAME&kind=fail" or "lose-sessions" to the practice hotel.
     void sendHotelCommand(const QString &command)
     {
@@ -177,8 +180,8 @@ public:
         const QDeadlineTimer deadline(timeoutMs);
         while (!condition()) {
             if (uiDriverSocket.state() != QLocalSocket::ConnectedState) {
-                program.waitForFinished();
-                qWarning() << "the program has ended:" << program.exitStatus() << program.exitCode();
+                programProcess.waitForFinished();
+                qWarning() << "the program has ended:" << programProcess.exitStatus() << programProcess.exitCode();
                 return false;
             }
             if (deadline.hasExpired())
@@ -269,7 +272,7 @@ public:
     }
     // Returns the keys that complete the check-in form after the guest's document number, with the nationality GB, up
     // to the Tab that checks the guest in. To count the Tabs, it fills a form and leaves it open.
-    QString findCheckInKeys()
+    QString findKeysToCompleteCheckIn()
     {
         pressKey("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
@@ -317,9 +320,9 @@ public:
         execute("guestPicture", QStringLiteral("%1/pictures/%2-%3.png").arg(buildFolder, name, step));
     }
     bool drawSignature() { return execute("sign").toBool(); }
-    bool isRunning() const { return program.state() == QProcess::Running; }
+    bool isRunning() const { return programProcess.state() == QProcess::Running; }
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     int hotelPort = 0;
     int timeoutMs = 60000; // tests with slow replies set a longer timeout
 
@@ -335,8 +338,8 @@ private:
     void startDevicesAndProgram()
     {
         environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("MIVO_STORAGE", folder.path());
-        environment.insert("MIVO_JOURNEY", folder.filePath("hand"));
+        environment.insert("MIVO_STORAGE", temporaryFolder.path());
+        environment.insert("MIVO_JOURNEY", temporaryFolder.filePath("hand"));
         environment.insert("QT_QPA_GENERIC_PLUGINS", "hand");
         environment.insert("QT_PLUGIN_PATH", buildFolder + "/plugins");
         startDevices();
@@ -344,22 +347,22 @@ private:
     }
     void startDevices()
     {
-        devices.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        devices.start(buildFolder + "/bin/mivo-devices",
-                      {"--port", "0", "--workstation", folder.path(), "--folder", folder.filePath("prints")});
-        if (!devices.waitForReadyRead(-1))
+        devicesProcess.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        devicesProcess.start(buildFolder + "/bin/mivo-devices", {"--port", "0", "--workstation", temporaryFolder.path(),
+                                                                 "--folder", temporaryFolder.filePath("prints")});
+        if (!devicesProcess.waitForReadyRead(-1))
             qFatal("the practice devices do not start");
-        devicePort = devices.readLine().trimmed().split(':').last().toUShort();
+        devicePort = devicesProcess.readLine().trimmed().split(':').last().toUShort();
     }
     void startProgram()
     {
-        program.setProcessChannelMode(QProcess::ForwardedChannels);
-        program.setProcessEnvironment(environment);
-        program.start(qEnvironmentVariable("MIVO_PROGRAM", buildFolder + "/bin/mivo"), {});
+        programProcess.setProcessChannelMode(QProcess::ForwardedChannels);
+        programProcess.setProcessEnvironment(environment);
+        programProcess.start(qEnvironmentVariable("MIVO_PROGRAM", buildFolder + "/bin/mivo"), {});
         do {
             QTest::qWait(50);
-            uiDriverSocket.connectToServer(folder.filePath("hand"));
-        } while (!uiDriverSocket.waitForConnected(100) && program.state() != QProcess::NotRunning);
+            uiDriverSocket.connectToServer(temporaryFolder.filePath("hand"));
+        } while (!uiDriverSocket.waitForConnected(100) && programProcess.state() != QProcess::NotRunning);
         if (uiDriverSocket.state() != QLocalSocket::ConnectedState)
             qFatal("the program does not start");
     }
@@ -395,7 +398,7 @@ private:
     QString name, language;
     QStringList hotelArguments;
     QProcessEnvironment environment;
-    ChildProcess hotel, otherHotel, devices, program;
+    ChildProcess hotelProcess, otherHotelProcess, devicesProcess, programProcess;
     quint16 devicePort = 0;
     QLocalSocket uiDriverSocket;
 };

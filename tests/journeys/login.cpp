@@ -60,7 +60,7 @@ private Q_SLOTS:
     void logoutClearsDataOfPreviousUser()
     {
         Journey journey("next-user");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run(
             "insert into upload_file(service_name, service_id, file_type, real_name) select 'MASTER', id, '.pdf', "
             "'first.pdf' from master_base where sta = 'I' limit 1");
@@ -88,7 +88,7 @@ private Q_SLOTS:
         journey.startOtherHotel();
         for (const auto &[database, name, hours] :
              {std::tuple("hotel.db", " of Nine", "0|24"), {"other.db", " of Ten", "24|24;0|24"}}) {
-            HotelDatabase hotel(journey.folder.filePath(database));
+            HotelDatabase hotel(journey.temporaryFolder.filePath(database));
             hotel.run("update sys_option set set_value = ? where item = 'cashierTime'", {hours});
             for (const auto *table : {"master_guest set name = name", "room_type set descript_en = descript_en",
                                       "async_message set body = body", "alarm_clock set body = body"})
@@ -126,7 +126,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(showsOnlyDataOfHotel("of Ten", "of Nine"));
         QVERIFY(printBillWithCopies({}));
-        HotelDatabase otherHotelDatabase(journey.folder.filePath("other.db"));
+        HotelDatabase otherHotelDatabase(journey.temporaryFolder.filePath("other.db"));
         QTRY_COMPARE(otherHotelDatabase.cell("select print_count from bill_print_log").toInt(), 1);
         QVERIFY(switchToHotel("PRACTICE"));
         QVERIFY(journey.waitForText("Night"));
@@ -138,7 +138,7 @@ private Q_SLOTS:
     {
         Journey journey("storage");
         QVERIFY(journey.waitForText("User name"));
-        const auto storageFolder = journey.folder.path();
+        const auto storageFolder = journey.temporaryFolder.path();
         constexpr auto permissionsOfOthers = QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther;
         QVERIFY(QFile::setPermissions(storageFolder, QFile::permissions(storageFolder) | permissionsOfOthers));
         journey.restart();

@@ -18,7 +18,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("news-" + language, language);
         QVERIFY(journey.waitForText("湖畔练习酒店"));
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update alarm_clock set times = datetime('now', 'localtime')");
         journey.type("lin\nmivo\n");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };

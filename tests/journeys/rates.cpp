@@ -33,7 +33,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("rates-" + language, language);
         // The login shows a notice about rate codes that expire soon.
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update code_ratecode set date_end = datetime('now', 'localtime', '+9 days') where code = 'PROMO'");
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.answerNotice(journey.uiText("is_show")) && journey.click("PROMO"));
@@ -177,7 +177,7 @@ private Q_SLOTS:
         journey.takeScreenshot("adjustment");
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QVERIFY(journey.waitForText(journey.uiText("rates_adjust_sent")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedPriceInDays = [&](int day = 0) {
             return hotel
                 .cell(

@@ -37,7 +37,7 @@ private Q_SLOTS:
         journey.takeScreenshot("picked");
         journey.type("\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForText(dirtyButtonPrefix + "9"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from house_keeping_log where coalesce(house_keeper, '') = ''").toInt(), 2);
 
         // Two rooms are taken out of order and returned. The user is warned about the guest who is expected in one of
@@ -143,7 +143,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("rooms-1000-" + language, language);
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("with recursive wing(n) as (select 1 union all select n + 1 from wing where n < 16) insert into "
                  "room_no(code, code_inner, building, floor, rmtype, feature, room_sta) select (floor + n * 10) || "
                  "substr(code, 2), code, building, floor + n * 10, rmtype, feature, room_sta from room_no, wing");

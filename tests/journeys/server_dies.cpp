@@ -102,7 +102,7 @@ private Q_SLOTS:
     void unverifiablePaymentIsNotRepeated()
     {
         Journey journey("unheard");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         journey.setHotelOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("lin"));
         journey.pressKey("Ctrl+W");
@@ -133,7 +133,7 @@ private Q_SLOTS:
         journey.type("2\t\tST\t506\tAnn Able\t\t02\tP1230001\t\t\tGB\t");
         QVERIFY(journey.focusField(journey.uiText("commission_code_colon")));
         journey.pressKey("Tab");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto countStays = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Ann Able'").toInt();
         };
@@ -154,7 +154,7 @@ private Q_SLOTS:
     {
         Journey journey("dying-reports");
         journey.setHotelOption("interface/send_to_police", "T");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reportedGuests = [&](const char *reason) {
             return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {reason});
         };
@@ -223,7 +223,7 @@ private Q_SLOTS:
         journey.restart();
         QVERIFY(journey.logIn("lin"));
         const auto lastPrintedReport = [&] {
-            QFile report(journey.folder.filePath("prints/" + journey.printedFiles().constLast()));
+            QFile report(journey.temporaryFolder.filePath("prints/" + journey.printedFiles().constLast()));
             return report.open(QFile::ReadOnly) ? QString::fromUtf8(report.readAll()) : QString();
         };
         QTRY_VERIFY(lastPrintedReport().contains("checkout\n" + savedGuestField("Ben Able", "m.id") + "\nBen Able"));

@@ -202,7 +202,7 @@ bool drawSignature()
 }
 
 // Waits until a panel that has just opened accepts keys. A user who has looked at the screen needs this time, too.
-void waitUntilPanelReady(QWindow *window)
+void waitUntilPanelAcceptsKeys(QWindow *window)
 {
     for (int i = 0; i < 12 && isInFocusedPanel(QApplication::focusWidget()) && !acceptsKeys(window); ++i)
         QTest::qWait(50);
@@ -291,7 +291,7 @@ QJsonValue executeCommand(const QString &command, const QString &argument)
     if (command == "ready")
         return acceptsKeys(window);
     if (std::exchange(hasLooked, false))
-        waitUntilPanelReady(window);
+        waitUntilPanelAcceptsKeys(window);
     if (command == "type") {
         for (const auto letter : argument) // date fields handle digits by their key codes
             QTest::sendKeyEvent(QTest::Click, window, letter.isDigit() ? Qt::Key(letter.unicode()) : Qt::Key_unknown,

@@ -20,7 +20,7 @@ class CodeLookupsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
     void addOption(const QString &catalog, const QString &item, const QString &value,
                    const QVariantMap &extraFields = {})
@@ -35,7 +35,7 @@ class CodeLookupsTest : public QObject
         fields.insert(extraFields);
         insertCodeRow<CodeTransaction>(fields);
     }
-    static QString formatOptionalCode(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
+    static QString formatCodeOrDash(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
     // Formats payment methods as "C(9001:9001/9002/-)": the entry, its codes for three stages, its children.
     static QString formatPayWays(const QList<PayWay> &ways)
     {
@@ -43,8 +43,8 @@ class CodeLookupsTest : public QObject
         for (const auto &way : ways) {
             QString entry = way.code;
             if (way.preTa || way.outTa)
-                entry += ':' + formatOptionalCode(way.preTa) + '/' + formatOptionalCode(way.inTa) + '/' +
-                         formatOptionalCode(way.outTa);
+                entry += ':' + formatCodeOrDash(way.preTa) + '/' + formatCodeOrDash(way.inTa) + '/' +
+                         formatCodeOrDash(way.outTa);
             if (!way.children.isEmpty())
                 entry += '(' + formatPayWays(way.children) + ')';
             entries.append(entry);
@@ -55,7 +55,7 @@ class CodeLookupsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
     }
     void init()

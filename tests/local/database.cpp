@@ -32,7 +32,7 @@ class DatabaseTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     QString path;
     QStringList reportedErrors;
 
@@ -44,7 +44,7 @@ private Q_SLOTS:
     void init()
     {
         static int number = 0;
-        path = folder.filePath(QStringLiteral("%1.db").arg(++number));
+        path = temporaryFolder.filePath(QStringLiteral("%1.db").arg(++number));
         reportedErrors.clear();
     }
     void cleanup() { QCOMPARE(reportedErrors, QStringList()); }
@@ -155,7 +155,7 @@ private Q_SLOTS:
 
     void unopenableFileIsReportedOnce()
     {
-        Database database(folder.filePath("nowhere/a.db"));
+        Database database(temporaryFolder.filePath("nowhere/a.db"));
         QVERIFY(database.runInTransaction([&] { database.loadClass<Price>(); }).contains("unable to open"));
         QCOMPARE(database.select<Price>().size() + database.select<Price>().size(), 0);
         QCOMPARE(reportedErrors.size(), 1);
@@ -202,7 +202,7 @@ private Q_SLOTS:
         QVERIFY(useMemoryIfDiskUnwritable());
         Price price{{}, 1};
         QCOMPARE(Database::of("Price.db").save(price), 1);
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         QVERIFY(!useMemoryIfDiskUnwritable());
     }
 };

@@ -14,10 +14,10 @@ class KeyValueStoreTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
 private Q_SLOTS:
-    void initTestCase() { setStorageFolder(folder.path()); }
+    void initTestCase() { setStorageFolder(temporaryFolder.path()); }
 
     void settingsAreStored()
     {

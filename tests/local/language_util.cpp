@@ -12,7 +12,7 @@ class LanguageUtilTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void initTestCase() { setStorageFolder(folder.path()); }
+    void initTestCase() { setStorageFolder(temporaryFolder.path()); }
 
     void selectedLanguageSurvivesRestart()
     {
@@ -41,7 +41,7 @@ private Q_SLOTS:
         QVERIFY(!LanguageUtil::saveLocale("ja_JP", "remark", "x"));
 
         // A damaged file is ignored.
-        QFile file(folder.filePath("assets/mivo/en_US.xml"));
+        QFile file(temporaryFolder.filePath("assets/mivo/en_US.xml"));
         QVERIFY(file.open(QFile::WriteOnly));
         file.write("<Strings><remark>Half");
         file.close();
@@ -76,7 +76,7 @@ private Q_SLOTS:
     }
 
 private:
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 };
 
 QTEST_GUILESS_MAIN(LanguageUtilTest)

@@ -11,7 +11,7 @@ class ResourceUtilTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     FakeHttpServer server;
     QHash<QByteArray, QByteArray> fileContentsByPath; // by request path
 
@@ -45,10 +45,10 @@ class ResourceUtilTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         LoadConfig::load();
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
-        server.answer = [this](const QByteArray &head, const QByteArray &) {
+        server.createReply = [this](const QByteArray &head, const QByteArray &) {
             const auto address = head.split(' ')[1];
             return fileContentsByPath.contains(address) ? FakeHttpServer::response(fileContentsByPath[address])
                                                         : FakeHttpServer::response("", "404 No");
@@ -66,8 +66,9 @@ private Q_SLOTS:
                                     createFileEntry("../../evil", "1", "logo.png") +
                                     createFileEntry("evil", "1", "logo.png", "..")),
                  QStringList({"logo.png 33", "own.txt 66", "en_US.xml 100"}));
-        QVERIFY(QFile::exists(folder.filePath("assets/mivo/pictures/logo.png")));
-        QVERIFY(!QFile::exists(folder.filePath("evil")) && !QFile::exists(folder.filePath("assets/evil")));
+        QVERIFY(QFile::exists(temporaryFolder.filePath("assets/mivo/pictures/logo.png")));
+        QVERIFY(!QFile::exists(temporaryFolder.filePath("evil")) &&
+                !QFile::exists(temporaryFolder.filePath("assets/evil")));
         QCOMPARE(content("own.txt"), "ours");
         QVERIFY(content("en_US.xml").contains("<Strings>")); // falls back to the built-in texts
 

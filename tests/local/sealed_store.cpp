@@ -20,7 +20,7 @@ private Q_SLOTS:
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
-        SealedStore::retryInterval = std::chrono::milliseconds(20);
+        SealedStore::writeRetryInterval = std::chrono::milliseconds(20);
         QStringList errors;
         setUncaughtErrorHandler([&](const QString &error) { errors << error; });
 
@@ -59,7 +59,7 @@ private Q_SLOTS:
         QTemporaryDir folder;
         setStorageFolder(folder.path());
         setUncaughtErrorHandler([](const QString &) {});
-        SealedStore::retryInterval = std::chrono::milliseconds(20);
+        SealedStore::writeRetryInterval = std::chrono::milliseconds(20);
         SealedStore::loadAll("ann"); // creates the database
         signal(SIGXFSZ, SIG_IGN);
         rlimit limit;

@@ -18,7 +18,7 @@ class CodeTableSyncTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     FakeHttpServer server;
     QVariantMap serverReply;    // the server's reply
     QVariantList lastArguments; // the arguments of the last call
@@ -33,7 +33,7 @@ class CodeTableSyncTest : public QObject
         row.code = code;
         return QVariant::fromValue(row);
     }
-    static QVariant makeTimestamp(double id, const QString &entityName, int minute)
+    static QVariant createTableTimestamp(double id, const QString &entityName, int minute)
     {
         CodeCache timestamp;
         timestamp.id = id;
@@ -63,11 +63,11 @@ class CodeTableSyncTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Service::session_invalid = false;
         Service::hotelIds = [] { return HotelIds(1, 1); };
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
-        server.answer = [this](const QByteArray &, const QByteArray &body) {
+        server.createReply = [this](const QByteArray &, const QByteArray &body) {
             const auto call = amf::unpack(body, QVariant::fromValue(RemotingMessage()));
             lastArguments = call.message.value<RemotingMessage>().body.toList();
             const auto name = lastArguments.value(1).toString();
@@ -83,7 +83,7 @@ private Q_SLOTS:
         tea.id = 5;
         tea.listOrder = "1a";
         serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "M"), QVariantMap{{"id", 7}}, code(2, "F")}},
-                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(10, "com.ostrel.entity.CodeBase", 1)},
+                       {"time.com.ostrel.entity.CodeBase", createTableTimestamp(10, "com.ostrel.entity.CodeBase", 1)},
                        {"com.ostrel.entity.CodeArticle", QVariantList{QVariant::fromValue(tea)}},
                        {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{code(1, "X")}}};
         QCOMPARE(runSync(), QString("success"));
@@ -100,7 +100,7 @@ private Q_SLOTS:
         QCOMPARE(storedCodes(), QString("M,F"));
 
         serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X"), code(4, "Y", 2)}},
-                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
+                       {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(storedCodes(), QString("F,X"));
         serverReply = {};
@@ -112,7 +112,7 @@ private Q_SLOTS:
     void switchingToTrainingHotelFetchesEverything()
     {
         serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
-                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
+                       {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         for (const bool training : {true, false}) {
             LoadConfig::isTrain = training;
             QCOMPARE(runSync(), QString("success"));
@@ -125,24 +125,24 @@ private Q_SLOTS:
     void failedSyncChangesNothing()
     {
         EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
-        const auto answer = server.answer;
+        const auto answer = server.createReply;
         for (const auto &brokenReply :
              {FakeHttpServer::response("no packet"), FakeHttpServer::response("", "500 Broken"),
               QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\ncut")}) {
-            server.answer = [&](auto &&...) { return brokenReply; };
+            server.createReply = [&](auto &&...) { return brokenReply; };
             QVERIFY(runSync() != QString("success"));
         }
-        server.answer = [](const QByteArray &, const QByteArray &body) {
+        server.createReply = [](const QByteArray &, const QByteArray &body) {
             const auto call = amf::unpack(body);
             return FakeHttpServer::response(amf::packReply(call, QByteArray("damaged")));
         };
         QVERIFY(runSync().contains("unreadable"));
-        server.answer = answer;
+        server.createReply = answer;
         QCOMPARE(storedCodes(), QString("F,X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("true"));
 
         serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(3, "X")}},
-                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 3)}};
+                       {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 3)}};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(storedCodes(), QString("X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
@@ -153,14 +153,14 @@ private Q_SLOTS:
     void failedSyncAfterLoginOffersRetry()
     {
         static constexpr Remote<void()> openShift{"codeCacheFacadeService", "openShift"};
-        const auto answer = server.answer;
+        const auto answer = server.createReply;
         QString result;
         openShift({this, [&] {
-                       server.answer = [](auto &&...) { return FakeHttpServer::response("", "500 Broken"); };
+                       server.createReply = [](auto &&...) { return FakeHttpServer::response("", "500 Broken"); };
                        result = runSync();
                    }});
         QTRY_COMPARE(result, connectionFaultText(u"Channel.Call.Failed"_qs));
-        server.answer = answer;
+        server.createReply = answer;
     }
 
     void announcedChangeReloadsOneTable()
@@ -185,8 +185,8 @@ private Q_SLOTS:
     {
         const QString name = "com.ostrel.entity.CodeBase";
         serverReply = {{name, QVariantList{code(8, "OLD")}}};
-        const auto answer = server.answer;
-        server.answer = [&](const QByteArray &head, const QByteArray &body) {
+        const auto answer = server.createReply;
+        server.createReply = [&](const QByteArray &head, const QByteArray &body) {
             Database otherDatabase(Database::getInstance().path);
             otherDatabase.execute("UPDATE CodeBase SET code = 'NEW'");
             otherDatabase.execute("UPDATE CodeCache SET modifyDatetime = ?", {time(6)});
@@ -195,7 +195,7 @@ private Q_SLOTS:
         QVERIFY(SyncDBUtil().asyncCode({}, name, time(5)));
         QTRY_VERIFY(storedCodes() != "O");
         QCOMPARE(storedCodes(), QString("NEW"));
-        server.answer = answer;
+        server.createReply = answer;
     }
 
     void tablesStoredByOtherProcessAreUsed()
@@ -216,7 +216,7 @@ private Q_SLOTS:
         SyncDBUtil::selectHotelDatabase("LAKE");
         QCOMPARE(storedCodes(), QString("Z")); // unchanged by selecting the hotel
         serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
-                       {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 1)}};
+                       {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 1)}};
         for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {
             SyncDBUtil::selectHotelDatabase(hotel, isTraining);
             EncryptedLocalStoreUtil::setItem("db_build_flag", "true");

@@ -12,7 +12,8 @@ class BillsTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    static QStringList billTexts(double account, const char *bill, const char *list = "", const QString &condition = {})
+    static QStringList fetchBillTexts(double account, const char *bill, const char *list = "",
+                                      const QString &condition = {})
     {
         const auto reply = callAndWait(BillFacadeService::getXmlFormat, account, bill, list, condition, QVariantMap(),
                                        0, QVariant(), "en_US");
@@ -33,13 +34,14 @@ private Q_SLOTS:
         hotel->database.run("update rsv_src set rmnum = 0 where accnt = ?", {group});
         hotel->database.run("update master_base set grp_accnt = ? where id = ?", {group, room});
         const auto departureOnBill = [&] {
-            const auto bill = billTexts(group, "207");
+            const auto bill = fetchBillTexts(group, "207");
             return bill.value(bill.indexOf("离店 Departure") + 1);
         };
         QCOMPARE(departureOnBill(), QDate::currentDate().toString(Qt::ISODate));
-        QVERIFY(billTexts(group, "207").contains("迷你吧 Minibar"));
+        QVERIFY(fetchBillTexts(group, "207").contains("迷你吧 Minibar"));
         hotel->database.run("update account set close_flag = 'C' where accnt = ? and ta_code = '2020'", {room});
-        QVERIFY2(!billTexts(group, "207").contains("迷你吧 Minibar"), "a reversed charge must not appear on the bill");
+        QVERIFY2(!fetchBillTexts(group, "207").contains("迷你吧 Minibar"),
+                 "a reversed charge must not appear on the bill");
         hotel->database.run("update master_base set sta = 'I' where id = ?", {room});
         QVERIFY(departureOnBill() > QDate::currentDate().toString(Qt::ISODate));
     }
@@ -51,7 +53,7 @@ private Q_SLOTS:
         };
         const auto editionId = callAndWait(BillFacadeService::saveBillEdition, QVariantMap(),
                                            QVariantList{makeLine("房费"), makeLine("Room of Mr Li")});
-        const auto bill = billTexts(10002, "205", "checkOutBillEdit", "a.head_id = " + editionId);
+        const auto bill = fetchBillTexts(10002, "205", "checkOutBillEdit", "a.head_id = " + editionId);
         QVERIFY(bill.contains("房费 Room Charge"));
         QVERIFY(bill.contains("Room of Mr Li"));
     }

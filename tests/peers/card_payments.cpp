@@ -25,7 +25,7 @@ class CardPaymentsTest : public QObject
 
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
-    std::unique_ptr<PracticeDevices> devices;
+    std::unique_ptr<PracticeDevices> practiceDevices;
     Num guest;
     QString errorText;
     CardPayment lastPayment;
@@ -69,8 +69,9 @@ class CardPaymentsTest : public QObject
     CardPaymentError findPendingPaymentError(Num account)
     {
         std::optional<CardPaymentError> result;
-        CardPayments::instance()->ensureNonePending({account}, {this, [&] { result = CardPaymentError(); }},
-                                                    {this, [&](const CardPaymentError &error) { result = error; }});
+        CardPayments::instance()->completePendingPayments(
+            {account}, {this, [&] { result = CardPaymentError(); }},
+            {this, [&](const CardPaymentError &error) { result = error; }});
         if (!QTest::qWaitFor([&] { return result.has_value(); }, 20000))
             qFatal("no reply");
         return isTerminalBusyError(result->text) ? findPendingPaymentError(account) : *result;
@@ -96,9 +97,9 @@ class CardPaymentsTest : public QObject
     }
     bool findsSimilarPayment(Money amount) const
     {
-        return !CardPayments::instance()->duplicatePaymentWarning(guest, amount).isEmpty();
+        return !CardPayments::instance()->takeDuplicatePaymentWarning(guest, amount).isEmpty();
     }
-    int cardChargeCount() const { return int(devices->receivedCommands.filter("consumeLow").size()); }
+    int cardChargeCount() const { return int(practiceDevices->receivedCommands.filter("consumeLow").size()); }
 
 private Q_SLOTS:
     void initTestCase()
@@ -106,7 +107,7 @@ private Q_SLOTS:
         setStorageFolder(temporaryFolder.path());
         DeviceChannel::commandInterval = std::chrono::milliseconds(5);
         CardPayments::retryInterval = std::chrono::milliseconds(50);
-        devices = startDevices(temporaryFolder.path(), "pos_ip_301");
+        practiceDevices = startPracticeDevices(temporaryFolder.path(), "pos_ip_301");
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         QVERIFY(fetchCodeTables());
     }
@@ -114,9 +115,9 @@ private Q_SLOTS:
     {
         guest = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
         hotel->database.runAll("delete from account; update master_base set pay = 0");
-        devices->setSimulatedState("301", "works");
-        devices->setSimulatedState("301", "card,6222000011112222");
-        devices->receivedCommands.clear();
+        practiceDevices->setSimulatedState("301", "works");
+        practiceDevices->setSimulatedState("301", "card,6222000011112222");
+        practiceDevices->receivedCommands.clear();
     }
 
     void cleanup() { QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0); }
@@ -126,7 +127,7 @@ private Q_SLOTS:
         QVERIFY2(payByCard(388.5), qPrintable(errorText));
         QCOMPARE(paidAmount(), 388.5);
         QVERIFY(!payByCard(100.13)); // amounts ending in .13 are rejected for lack of money
-        devices->setSimulatedState("301", "fail");
+        practiceDevices->setSimulatedState("301", "fail");
         QVERIFY(!payByCard(10));
         QCOMPARE(errorText, "设备故障");
         QCOMPARE(paidAmount(), 388.5);
@@ -136,13 +137,13 @@ private Q_SLOTS:
     // The card was charged before the connection was lost.
     void lostConnectionPostsPaymentOnce()
     {
-        devices->setSimulatedState("301", "lose");
+        practiceDevices->setSimulatedState("301", "lose");
         QVERIFY(!payByCard(200));
         QVERIFY(!payByCard(200));
         QCOMPARE(cardChargeCount(), 1);
         QCOMPARE(paidAmount(), 0.);
-        QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
-        devices->setSimulatedState("301", "works");
+        QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
+        practiceDevices->setSimulatedState("301", "works");
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 200.);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -155,18 +156,18 @@ private Q_SLOTS:
     // one when it is completed.
     void pendingPaymentIsReportedOnceUntilFinished()
     {
-        QSignalSpy unknownOutcomes(CardPayments::instance(), &CardPayments::outcomeUnknown),
-            finished(CardPayments::instance(), &CardPayments::finished);
-        devices->setSimulatedState("301", "lose");
+        QSignalSpy unknownOutcomes(CardPayments::instance(), &CardPayments::paymentOutcomeUnknown),
+            finished(CardPayments::instance(), &CardPayments::paymentFinished);
+        practiceDevices->setSimulatedState("301", "lose");
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
             CardPayments::instance()->executePayment(CardPayment::fromFolioLine(createPaymentLine(25)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 20000));
-        QTRY_VERIFY_WITH_TIMEOUT(devices->receivedCommands.filter("retry").size() > 3, 20000);
+        QTRY_VERIFY_WITH_TIMEOUT(practiceDevices->receivedCommands.filter("retry").size() > 3, 20000);
         QCOMPARE(unknownOutcomes.size(), 1);
         QCOMPARE(finished.size(), 0);
-        devices->setSimulatedState("301", "works");
+        practiceDevices->setSimulatedState("301", "works");
         QTRY_COMPARE_WITH_TIMEOUT(finished.size(), 1, 20000);
         QCOMPARE(paidAmount(), 25.);
     }
@@ -180,17 +181,17 @@ private Q_SLOTS:
     }
     void unclearTerminalReplyKeepsPaymentPending()
     {
-        devices->setSimulatedState("301", "lose");
+        practiceDevices->setSimulatedState("301", "lose");
         QVERIFY(!payByCard(200));
         QFETCH(QString, terminalState);
-        devices->setSimulatedState("301", terminalState);
+        practiceDevices->setSimulatedState("301", terminalState);
         QVERIFY(!payByCard(200));
         QVERIFY(
             !findPendingPaymentError(guest).unresolvedPaymentNumber.isEmpty()); // a cash payment isn't possible either
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         const auto isPaymentPending = [this] { return CardPayments::instance()->hasPendingPayment(guest, 200); };
         QVERIFY(isPaymentPending() && !CardPayments::instance()->hasPendingPayment(guest, 100));
-        devices->setSimulatedState("301", "works");
+        practiceDevices->setSimulatedState("301", "works");
         QTRY_COMPARE_WITH_TIMEOUT(CardPayments::instance()->pendingCount(), 0, 20000);
         QVERIFY(!isPaymentPending());
         QCOMPARE(paidAmount(), 200.);
@@ -200,19 +201,20 @@ private Q_SLOTS:
     // While the guest is typing the PIN, the terminal doesn't know the payment yet, so its reply isn't final.
     void unconfirmedPinKeepsPaymentPending()
     {
-        devices->setSimulatedState("301", "pin");
+        practiceDevices->setSimulatedState("301", "pin");
         QVERIFY(!payByCard(45));
-        devices->setSimulatedState("301", "works");
+        practiceDevices->setSimulatedState("301", "works");
         QVERIFY(!findPendingPaymentError(guest).unresolvedPaymentNumber.isEmpty());
-        devices->setSimulatedState("301", "done");
+        practiceDevices->setSimulatedState("301", "done");
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 45., 20000);
         QCOMPARE(cardChargeCount(), 1);
     }
     void unchargedPaymentCanBeRepeated()
     {
-        devices->setSimulatedState("301", "close"); // the terminal closes the connection before the request arrives
+        practiceDevices->setSimulatedState("301",
+                                           "close"); // the terminal closes the connection before the request arrives
         QVERIFY(!payByCard(50));
-        devices->setSimulatedState("301", "works");
+        practiceDevices->setSimulatedState("301", "works");
         // A timeout of zero simulates that the guest has left the terminal long ago.
         const auto defaultTimeout = std::exchange(IPosMisService::operationTimeout, {});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -226,7 +228,7 @@ private Q_SLOTS:
     void userResolvesPaymentOfDeadTerminal()
     {
         for (const bool wasCharged : {false, true}) {
-            devices->setSimulatedState("301", "close");
+            practiceDevices->setSimulatedState("301", "close");
             QVERIFY(!payByCard(60));
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
@@ -250,12 +252,12 @@ private Q_SLOTS:
     {
         const auto otherGuest = std::exchange(
             guest, Num(hotel->database.cell("select max(id) from master_base where sta = 'I'").toDouble()));
-        simulateFailure(*hotel, "saveAccount");
+        failNextCall(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
         hotel->database.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
         QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
         const auto departedGuest = std::exchange(guest, otherGuest);
-        simulateFailure(*hotel, "saveAccount"); // fails the first posting, which may be the retry or the new one
+        failNextCall(*hotel, "saveAccount"); // fails the first posting, which may be the retry or the new one
         payByCard(40);
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 40., 20000);
         QTRY_COMPARE(rejectedPostings.size(), 1);
@@ -268,7 +270,7 @@ private Q_SLOTS:
     void pendingCashPaymentBlocksCardPayment()
     {
         hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
-        simulateFailure(*hotel, "saveAccount", "late");
+        failNextCall(*hotel, "saveAccount", "late");
         auto cashPayment = createPaymentLine(90);
         cashPayment.taCode = "9000";
         bool failed = false;
@@ -342,11 +344,11 @@ private Q_SLOTS:
 
     void refusedPostingIsRetried()
     {
-        simulateFailure(*hotel, "saveAccount");
+        failNextCall(*hotel, "saveAccount");
         auto payment = CardPayment::fromFolioLine(createPaymentLine(70));
         payment.settled = "7";
         QVERIFY(!payByCard(payment));
-        QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
+        QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 70.);
         QCOMPARE(cardChargeCount(), 1);
@@ -357,8 +359,8 @@ private Q_SLOTS:
 
         // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
         // marks the request as done.
-        simulateFailure(*hotel, "saveAccount", "cut");
-        simulateFailure(*hotel, "listAccountByAccnt");
+        failNextCall(*hotel, "saveAccount", "cut");
+        failNextCall(*hotel, "listAccountByAccnt");
         QVERIFY(!payByCard(71));
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 141.);
@@ -379,15 +381,15 @@ private Q_SLOTS:
                  "500R62220000111122222029-12-01");
 
         const auto savedHold = hotel->database.find<Accredit>("auth_no <> ''").value(0);
-        devices->receivedCommands.clear();
+        practiceDevices->receivedCommands.clear();
         QVERIFY2(payByCard(CardPayment::makeCapture(savedHold, createPaymentLine(300))), qPrintable(errorText));
-        QVERIFY(devices->receivedCommands.value(0).contains("Finish") &&
-                devices->receivedCommands[0].contains(savedHold.authNo));
+        QVERIFY(practiceDevices->receivedCommands.value(0).contains("Finish") &&
+                practiceDevices->receivedCommands[0].contains(savedHold.authNo));
         QCOMPARE(queryValue("select amount_use || tag from accredit where auth_no <> ''"), "300O");
         QCOMPARE(queryValue("select ta_code from account"), "9120");
         QCOMPARE(paidAmount(), 300.);
 
-        simulateFailure(*hotel, "updateAccreditCloseId");
+        failNextCall(*hotel, "updateAccreditCloseId");
         CardPayments::instance()->linkSlipsToSettlement({guest}, 76,
                                                         {Num(99999)}); // this id is a line of another payment
         CardPayments::instance()->linkSlipsToSettlement({guest}, 77);
@@ -402,7 +404,7 @@ private Q_SLOTS:
     {
         const auto defaultDelay = std::exchange(connectionCheckDelay, std::chrono::milliseconds(200));
         const auto restore = qScopeGuard([=] { connectionCheckDelay = defaultDelay; });
-        simulateFailure(*hotel, "saveAccredit", "stall");
+        failNextCall(*hotel, "saveAccredit", "stall");
         Accredit hold;
         hold.accnt = guest;
         hold.accntType = "F";
@@ -411,7 +413,7 @@ private Q_SLOTS:
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         QCOMPARE(queryValue("select count(*) from accredit where amount = 90"), "1");
 
-        simulateFailure(*hotel, "updateAccredit", "stall");
+        failNextCall(*hotel, "updateAccredit", "stall");
         QVERIFY(!payByCard(CardPayment::makeHoldRelease(hotel->database.find<Accredit>("amount = 90").value(0))));
         simulateHeldAmountChange("amount = 90");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0); // no pending payment blocks the next one
@@ -425,13 +427,13 @@ private Q_SLOTS:
         hold.amount = 80;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->database.find<Accredit>("amount = 80").value(0);
-        devices->receivedCommands.clear();
+        practiceDevices->receivedCommands.clear();
         simulateHeldAmountChange("amount = 80");
         QVERIFY(!payByCard(CardPayment::makeHoldRelease(savedHold)));
         QTRY_COMPARE(queryValue("select tag || amount from accredit where amount = 80"), "X80");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        QCOMPARE(devices->receivedCommands.filter("AuthorizationCancel|").size(), 1);
-        QVERIFY(devices->receivedCommands[0].contains(savedHold.authNo));
+        QCOMPARE(practiceDevices->receivedCommands.filter("AuthorizationCancel|").size(), 1);
+        QVERIFY(practiceDevices->receivedCommands[0].contains(savedHold.authNo));
         QCOMPARE(paidAmount(), 0.);
     }
 
@@ -461,11 +463,11 @@ private Q_SLOTS:
         for (const bool isSold : {true, false}) {
             CardPayments::instance()->startNewSale(
                 {this, [&](const CardPayment &arrived) { latePayments += arrived; }});
-            devices->setSimulatedState("301", "lose");
+            practiceDevices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
             if (!isSold)
                 CardPayments::instance()->startNewSale({});
-            devices->setSimulatedState("301", "works");
+            practiceDevices->setSimulatedState("301", "works");
             QTRY_COMPARE_WITH_TIMEOUT(isSold ? latePayments.size() : int(paidAmount()), isSold ? 1 : 20, 20000);
         }
         QCOMPARE(latePayments.size(), 1);
@@ -477,12 +479,13 @@ private Q_SLOTS:
     {
         QVERIFY(payByCard(70) && payByCard(100));
         const auto folio = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
-        devices->receivedCommands.clear();
+        practiceDevices->receivedCommands.clear();
         QVERIFY2(payByCard(CardPayment::makeRefund(createPaymentLine(-80), folio)), qPrintable(errorText));
-        QVERIFY2(devices->receivedCommands.value(0).contains("consumeCancel") &&
-                     devices->receivedCommands[0].contains("80.00|6222000011112222|") &&
-                     devices->receivedCommands[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
-                 qPrintable(devices->receivedCommands.value(0)));
+        QVERIFY2(
+            practiceDevices->receivedCommands.value(0).contains("consumeCancel") &&
+                practiceDevices->receivedCommands[0].contains("80.00|6222000011112222|") &&
+                practiceDevices->receivedCommands[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
+            qPrintable(practiceDevices->receivedCommands.value(0)));
         QCOMPARE(paidAmount(), 90.);
 
         // Payments of 70 and 20 can be refunded. A refund above the amount of a single payment is split.
@@ -490,10 +493,10 @@ private Q_SLOTS:
              {std::tuple(60., "60.00", 30.), {30., "20.00", 10.}, {10., "10.00", 0.}}) {
             const auto lines = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
             const auto &originalPayment = folio.value(refundedAmount == QString("20.00"));
-            devices->receivedCommands.clear();
+            practiceDevices->receivedCommands.clear();
             QVERIFY2(payByCard(CardPayment::makeRefund(createPaymentLine(-requestedAmount), lines)),
                      qPrintable(errorText));
-            const auto command = devices->receivedCommands.value(0);
+            const auto command = practiceDevices->receivedCommands.value(0);
             QVERIFY2(command.contains(QString("|%1|6222").arg(refundedAmount)) &&
                          command.contains('|' + originalPayment.taRemark.section(';', 2, 2) + '|'),
                      qPrintable(command));
@@ -515,7 +518,7 @@ private Q_SLOTS:
             {"6222000022222222", CardPayment::fromFolioLine(createPaymentLine(100))},
             {"6222000033333333", CardPayment::makeCapture(manualHold, createPaymentLine(300))}};
         for (const auto &[card, payment] : payments) {
-            devices->setSimulatedState("301", "card," + card);
+            practiceDevices->setSimulatedState("301", "card," + card);
             QVERIFY2(payByCard(payment), qPrintable(errorText));
         }
         const auto folio = [&] { return hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()}); };
@@ -530,11 +533,11 @@ private Q_SLOTS:
               {0, 60., "30.00|6222000011111111"},
               {2, 80., "80.00|6222000033333333"},
               {1, 100., "100.00|6222000022222222"}}) {
-            devices->receivedCommands.clear();
+            practiceDevices->receivedCommands.clear();
             QVERIFY(payByCard(CardPayment::makeRefund(createPaymentLine(-requestedAmount), folio(),
                                                       {folio().value(selectedLine).id})));
-            QVERIFY2(devices->receivedCommands.value(0).contains(expectedRefund),
-                     qPrintable(devices->receivedCommands.value(0)));
+            QVERIFY2(practiceDevices->receivedCommands.value(0).contains(expectedRefund),
+                     qPrintable(practiceDevices->receivedCommands.value(0)));
         }
         QCOMPARE(paidAmount(), 220.);
     }
@@ -543,7 +546,7 @@ private Q_SLOTS:
     void unreadableAmountBlocksFurtherPayments()
     {
         for (const auto &[terminalState, requestedAmount] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
-            devices->setSimulatedState("301", terminalState);
+            practiceDevices->setSimulatedState("301", terminalState);
             QVERIFY(!payByCard(requestedAmount));
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
@@ -565,11 +568,11 @@ private Q_SLOTS:
                                             {CardPayment::makeHold(hold), "hold_of"},
                                             {CardPayment::makeHoldRelease(hold), "release_of"}}) {
             const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
-            devices->setSimulatedState("301", "lose");
+            practiceDevices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
             QVERIFY2(errorText.contains(text), qPrintable(errorText));
-            QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
-            devices->setSimulatedState("301", "works");
+            QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
+            practiceDevices->setSimulatedState("301", "works");
             QVERIFY(resolved.wait(20000));
             QCOMPARE(resolved[0][0].value<CardPayment>().description(), text);
             QVERIFY(resolved[0][1].toBool());
@@ -579,13 +582,13 @@ private Q_SLOTS:
     // The card is refunded, but the hotel's server fails to record it at the first attempt.
     void paymentIsRefundedOnce()
     {
-        simulateFailure(*hotel, "updateCancelAccount");
+        failNextCall(*hotel, "updateCancelAccount");
         const auto refund = CardPayment::makeReversal(
             QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}},
             78);
         QVERIFY(!payByCard(refund));
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        QCOMPARE(devices->receivedCommands.filter("consumeCancel").size(), 1);
+        QCOMPARE(practiceDevices->receivedCommands.filter("consumeCancel").size(), 1);
         QCOMPARE(queryValue("select group_concat(id) from cancelled_card_payment"), "5");
         QTRY_COMPARE(queryValue("select count(sign) from card_slip where close_id = 78"),
                      "1"); // the signed slip of the refund
@@ -594,8 +597,8 @@ private Q_SLOTS:
     // The background retry skips a payment that another process or the user is handling.
     void paymentIsPostedByOneProcess()
     {
-        QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
-        simulateFailure(*hotel, "updateCancelAccount", "slow");
+        QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
+        failNextCall(*hotel, "updateCancelAccount", "slow");
         QTimer retryTimer;
         connect(&retryTimer, &QTimer::timeout, [] { CardPayments::instance()->retryPending(); });
         retryTimer.start(50);
@@ -604,7 +607,7 @@ private Q_SLOTS:
         retryTimer.stop();
 
         OtherProcess claimingProcess;
-        simulateFailure(*hotel, "saveAccount");
+        failNextCall(*hotel, "saveAccount");
         QVERIFY(!payByCard(45));
         claimingProcess.claimPendingTasks("card payments");
         CardPayments::instance()->retryPending();
@@ -618,11 +621,11 @@ private Q_SLOTS:
     void backgroundRetrySkipsActivePayment()
     {
         const auto defaultInterval = std::exchange(CardPayments::retryInterval, std::chrono::hours(1));
-        simulateFailure(*hotel, "saveAccount");
+        failNextCall(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
         CardPayments::retryInterval = defaultInterval;
         QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
-        simulateFailure(*hotel, "saveAccount", "slow");
+        failNextCall(*hotel, "saveAccount", "slow");
         auto charge = createPaymentLine(0);
         charge.taCode = "2000";
         charge.charge = 11;
@@ -652,7 +655,7 @@ private Q_SLOTS:
             UserManager::clearUserManager();
             UserManager::setToken(token);
             UserManager::setLoginReply(login);
-            QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
+            QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
             CardPayments::instance()->retryPending();
             QTRY_COMPARE(resolved.size(), 1);
             QCOMPARE(resolved[0][0].value<CardPayment>().line->closeId.orZero(), settlementId);

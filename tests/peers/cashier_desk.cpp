@@ -103,12 +103,12 @@ private Q_SLOTS:
         sale.payments = {makeCashPayment(20), makeCashPayment(30), makeCashPayment(10)};
         sale.payments[0].charged = true;
         Fault fault;
-        sale.discardUnchargedPayments(fault);
+        sale.discardPaymentsAfterFailure(fault);
         QCOMPARE(sale.amountDue(), Money(10));
         fault.kind = Fault::Business;
-        sale.discardUnchargedPayments(fault);
+        sale.discardPaymentsAfterFailure(fault);
         QCOMPARE(sale.amountDue(), Money(40));
-        sale.discardUnchargedPayments({});
+        sale.discardPaymentsAfterFailure({});
         QCOMPARE(sale.amountDue(), Money(40)); // the card stays charged
     }
 
@@ -117,7 +117,7 @@ private Q_SLOTS:
         ArticleSale sale;
         sale.articles = {makeArticle("W01", 2, 5)};
         sale.payments = {makeCashPayment(4), makeCashPayment(6)};
-        simulateFailure(*hotel, "updateBusinessCheckOutMivo", "cut");
+        failNextCall(*hotel, "updateBusinessCheckOutMivo", "cut");
         const auto startTime = DateUtils::serverTime();
         QStringList settlementIds;
         for (int press = 0; press < 2; ++press) {
@@ -191,7 +191,7 @@ private Q_SLOTS:
             addMemberCardToPayment(line, paymentKindOf(paymentCode), card);
         QTEST(line.taRemark, "remark");
         QTEST(line.quantity.toDouble(), "quantity");
-        QTEST(ArticleSale::requiresCardNumber(paymentCode), "hasCardNumber");
+        QTEST(ArticleSale::requiresBankCardNumber(paymentCode), "hasCardNumber");
         QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
     }
 
@@ -257,7 +257,7 @@ private Q_SLOTS:
             return QTest::qWaitFor([&] { return saveFault.has_value(); }, 20000) ? *saveFault : "no reply";
         };
         QVERIFY(!saveInvoice(130.01).isEmpty());
-        simulateFailure(*hotel, "saveReceipt", "cut"); // the invoice is saved, but the reply is lost
+        failNextCall(*hotel, "saveReceipt", "cut"); // the invoice is saved, but the reply is lost
         QCOMPARE(saveInvoice(60), QString());
         loadInvoices();
         QCOMPARE(invoices->remainingAmount(), Money(70));

@@ -7,7 +7,7 @@
 
 // Starts practice devices and saves their address in the workstation's setting named `setting`. The practice printer
 // saves its files in `folder`.
-inline std::unique_ptr<PracticeDevices> startDevices(const QString &folder, const QString &setting)
+inline std::unique_ptr<PracticeDevices> startPracticeDevices(const QString &folder, const QString &setting)
 {
     auto devices = std::make_unique<PracticeDevices>(folder);
     if (!devices->listen(QHostAddress::LocalHost))

@@ -18,7 +18,7 @@ class DoorCardsTest : public QObject
 
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
-    std::unique_ptr<PracticeDevices> devices;
+    std::unique_ptr<PracticeDevices> practiceDevices;
     DoorCardManager *manager = nullptr;
     // Titles and texts of the displayed messages and questions.
     QStringList shownTitles, shownTexts;
@@ -31,7 +31,7 @@ class DoorCardsTest : public QObject
                 .value(0);
         return toRecord<DoorcardMakeDto>(row);
     }
-    QString occupiedRoomAt(int number)
+    QString findNthOccupiedRoom(int number)
     {
         return hotel->database
             .cell("select rmno from master_base where sta = 'I' and rmno <> '' and master_id = id order by rmno limit "
@@ -51,7 +51,7 @@ private Q_SLOTS:
         setStorageFolder(temporaryFolder.path());
         Language::setLocale("en_US");
         DeviceChannel::commandInterval = std::chrono::milliseconds(5);
-        devices = startDevices(temporaryFolder.path(), "fserver_doorcard");
+        practiceDevices = startPracticeDevices(temporaryFolder.path(), "fserver_doorcard");
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         DoorCardManager::promptUser = [this](const DoorCardManager::Prompt &question,
                                              const DoorCardManager::AnswerHandler &answered) {
@@ -66,12 +66,12 @@ private Q_SLOTS:
     {
         hotel->database.run("delete from doorcard_log");
         hotel->database.run("delete from doorcard_business");
-        devices->setSimulatedState("206", "works");
-        devices->setSimulatedState("206", "card");
-        devices->receivedCommands.clear();
+        practiceDevices->setSimulatedState("206", "works");
+        practiceDevices->setSimulatedState("206", "card");
+        practiceDevices->receivedCommands.clear();
         CardEncoder::replyTimeout = std::chrono::seconds(30);
-        manager->rules = {};
-        manager->rules.lotNumberSource = "1";
+        manager->cardSettings = {};
+        manager->cardSettings.lotNumberScope = "1";
         manager->encoder.directConnectionAddress.reset();
         shownTitles.clear();
         shownTexts.clear();
@@ -80,7 +80,7 @@ private Q_SLOTS:
 
     void secondCardIsACopy()
     {
-        const auto room = occupiedRoomAt(0);
+        const auto room = findNthOccupiedRoom(0);
         auto card = makeCardRequest(room);
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -91,7 +91,7 @@ private Q_SLOTS:
         QCOMPARE(shownTitles, QStringList(2, translatedText("write_card_success")));
         QVERIFY(shownTexts[0].startsWith(translatedText("door_card_new")) &&
                 shownTexts[1].startsWith(translatedText("door_card_copied")));
-        const auto written = devices->receivedCommands.filter("206|10|");
+        const auto written = practiceDevices->receivedCommands.filter("206|10|");
         QCOMPARE(written.size(), 2);
         QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");
         QCOMPARE(written[0].section('|', 8, 8), "2"); // the first card gets the next lot number
@@ -100,14 +100,14 @@ private Q_SLOTS:
 
     void encoderFailureRecordsOnlyWrittenCards()
     {
-        QList<DoorcardMakeDto> cards{makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(1)),
-                                     makeCardRequest(occupiedRoomAt(2))};
+        QList<DoorcardMakeDto> cards{makeCardRequest(findNthOccupiedRoom(0)), makeCardRequest(findNthOccupiedRoom(1)),
+                                     makeCardRequest(findNthOccupiedRoom(2))};
         bool isFailureSimulated = false;
         userAnswer = [&](const QString &title) {
             if (title == translatedText("write_card_success") && !std::exchange(isFailureSimulated, true))
-                devices->setSimulatedState("206", "close");
+                practiceDevices->setSimulatedState("206", "close");
             else if (title == Language::infoAlert())
-                devices->setSimulatedState("206", "works");
+                practiceDevices->setSimulatedState("206", "works");
             return DoorCardManager::Yes;
         };
         manager->makeCards(cards, {});
@@ -119,19 +119,20 @@ private Q_SLOTS:
 
     void lateCardIsRecordedForItsGuest()
     {
-        const auto firstCard = makeCardRequest(occupiedRoomAt(0)), secondCard = makeCardRequest(occupiedRoomAt(1));
+        const auto firstCard = makeCardRequest(findNthOccupiedRoom(0)),
+                   secondCard = makeCardRequest(findNthOccupiedRoom(1));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
         userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
-        devices->setSimulatedState("206", "slow");
+        practiceDevices->setSimulatedState("206", "slow");
         manager->makeCards({firstCard}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(firstCard.rmno), 0);
-        devices->setSimulatedState("206", "works");
+        practiceDevices->setSimulatedState("206", "works");
         CardEncoder::replyTimeout = std::chrono::seconds(30);
         manager->makeCards({secondCard}, {});
         QTRY_COMPARE(recordedCardCount(secondCard.rmno), 1);
         QCOMPARE(recordedCardCount(firstCard.rmno), 0);
-        devices->setSimulatedState("206", "done");
+        practiceDevices->setSimulatedState("206", "done");
         QTRY_COMPARE(shownTitles.count(translatedText("write_card_success")), 2);
         QCOMPARE(recordedCardCount(firstCard.rmno), 1);
         QCOMPARE(recordedCardCount(secondCard.rmno), 1);
@@ -140,10 +141,10 @@ private Q_SLOTS:
     // The encoder may have written the card before the connection was lost.
     void lostConnectionAsksWhetherCardWasWritten()
     {
-        const auto card = makeCardRequest(occupiedRoomAt(0));
+        const auto card = makeCardRequest(findNthOccupiedRoom(0));
         userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
         for (const auto *encoderState : {"fail", "lose"}) {
-            devices->setSimulatedState("206", encoderState);
+            practiceDevices->setSimulatedState("206", encoderState);
             manager->makeCards({card}, {});
             QTRY_VERIFY(!manager->isBusy());
         }
@@ -152,8 +153,8 @@ private Q_SLOTS:
 
     void cardForWrongRoomIsReported()
     {
-        const auto card = makeCardRequest(occupiedRoomAt(0));
-        devices->setSimulatedState("206", "wrong");
+        const auto card = makeCardRequest(findNthOccupiedRoom(0));
+        practiceDevices->setSimulatedState("206", "wrong");
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QTRY_COMPARE(shownTitles, QStringList(translatedText("write_card_error")));
@@ -163,14 +164,15 @@ private Q_SLOTS:
 
     void swappedCardIsDetected()
     {
-        manager->rules.usesDirectEncoder = true;
-        manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
-        const auto firstCard = makeCardRequest(occupiedRoomAt(0)), secondCard = makeCardRequest(occupiedRoomAt(1));
+        manager->cardSettings.usesDirectEncoder = true;
+        manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
+        const auto firstCard = makeCardRequest(findNthOccupiedRoom(0)),
+                   secondCard = makeCardRequest(findNthOccupiedRoom(1));
         manager->makeCards({firstCard}, {});
         QTRY_VERIFY(!manager->isBusy());
-        devices->setSimulatedState("206", "close");
+        practiceDevices->setSimulatedState("206", "close");
         userAnswer = [&](const QString &) {
-            devices->setSimulatedState("206", "works");
+            practiceDevices->setSimulatedState("206", "works");
             return DoorCardManager::Yes;
         };
         manager->makeCards({secondCard}, {}); // the first card is still on the encoder
@@ -181,8 +183,8 @@ private Q_SLOTS:
 
     void failedCardRecordIsSentAgain()
     {
-        const auto card = makeCardRequest(occupiedRoomAt(0));
-        simulateFailure(*hotel, "singalDoorcardMake");
+        const auto card = makeCardRequest(findNthOccupiedRoom(0));
+        failNextCall(*hotel, "singalDoorcardMake");
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QTRY_COMPARE(shownTitles,
@@ -196,15 +198,15 @@ private Q_SLOTS:
     {
         QFETCH(bool, direct);
         if (direct) {
-            manager->rules.usesDirectEncoder = true;
-            manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
+            manager->cardSettings.usesDirectEncoder = true;
+            manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         }
         userAnswer = [this](const QString &title) {
             return title == translatedText("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
         };
-        const auto secondCard = makeCardRequest(occupiedRoomAt(1));
-        simulateFailure(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
-        manager->makeCards({makeCardRequest(occupiedRoomAt(0)), secondCard}, {});
+        const auto secondCard = makeCardRequest(findNthOccupiedRoom(1));
+        failNextCall(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
+        manager->makeCards({makeCardRequest(findNthOccupiedRoom(0)), secondCard}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles.count(translatedText("write_card_success")), direct ? 0 : 2);
         QCOMPARE(recordedCardCount(secondCard.rmno), direct ? 0 : 1);
@@ -212,40 +214,40 @@ private Q_SLOTS:
 
     void copyKeepsSerialNumber()
     {
-        manager->rules.lotNumberSource = "2";
-        manager->rules.storesLotNumber = true;
+        manager->cardSettings.lotNumberScope = "2";
+        manager->cardSettings.storesEncoderLotNumber = true;
         hotel->database.run("insert into sys_option(catalog, item, set_value) values ('interface', "
                             "'doorcard_serial_number', '120')");
-        QList<DoorcardMakeDto> cards{makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(1)),
-                                     makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(2))};
+        QList<DoorcardMakeDto> cards{makeCardRequest(findNthOccupiedRoom(0)), makeCardRequest(findNthOccupiedRoom(1)),
+                                     makeCardRequest(findNthOccupiedRoom(0)), makeCardRequest(findNthOccupiedRoom(2))};
         cards[2].cardType = false;
         for (const auto &card : cards) {
             manager->makeCards({card}, {});
             QTRY_VERIFY(!manager->isBusy());
         }
         QList<int> lotNumbers;
-        for (const auto &written : devices->receivedCommands.filter("206|10|"))
+        for (const auto &written : practiceDevices->receivedCommands.filter("206|10|"))
             lotNumbers << written.section('|', 8, 8).toInt();
         QCOMPARE(lotNumbers, QList({121, 122, 121, 123}));
 
         // A direct encoder gets the stored serial number unchanged.
         hotel->database.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
-        devices->setSimulatedState("206", "card");
-        manager->rules.usesDirectEncoder = true;
-        manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
+        practiceDevices->setSimulatedState("206", "card");
+        manager->cardSettings.usesDirectEncoder = true;
+        manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         manager->makeCards({cards[0]}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(devices->receivedCommands.filter("206|10|").last().section('|', 8, 8), "2612310120");
+        QCOMPARE(practiceDevices->receivedCommands.filter("206|10|").last().section('|', 8, 8), "2612310120");
     }
 
     // The user has selected a guest without cards, so the number of cards must not become negative.
     void cancellingForGuestWithoutCardsChangesNoCount()
     {
-        manager->rules.reducesSelectedGuestCardCount = true;
-        auto card = makeCardRequest(occupiedRoomAt(0));
+        manager->cardSettings.reducesSelectedGuestCardCount = true;
+        auto card = makeCardRequest(findNthOccupiedRoom(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
-        manager->cancelCard(makeCardRequest(occupiedRoomAt(1)));
+        manager->cancelCard(makeCardRequest(findNthOccupiedRoom(1)));
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(hotel->database.cell("select count(*) from doorcard_log where num < 0"), 0);
     }
@@ -253,15 +255,15 @@ private Q_SLOTS:
     // The dialog still shows the guest's previous room.
     void cardForFormerRoomIsRefused()
     {
-        auto card = makeCardRequest(occupiedRoomAt(0));
-        const auto formerRoom = std::exchange(card.rmno, occupiedRoomAt(1));
-        QSignalSpy moved(manager, &DoorCardManager::guestMoved);
+        auto card = makeCardRequest(findNthOccupiedRoom(0));
+        const auto formerRoom = std::exchange(card.rmno, findNthOccupiedRoom(1));
+        QSignalSpy moved(manager, &DoorCardManager::guestMovedToOtherRoom);
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));
         QCOMPARE(moved.size(), 1);
         // The encoder must not have written a card.
-        QCOMPARE(devices->receivedCommands.filter("206|10|"), QStringList());
+        QCOMPARE(practiceDevices->receivedCommands.filter("206|10|"), QStringList());
         card.rmno = formerRoom;
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -271,19 +273,19 @@ private Q_SLOTS:
     // After a timeout, writing the card again records it once, even if the first reply arrives later.
     void rewrittenCardIsRecordedOnce()
     {
-        const auto card = makeCardRequest(occupiedRoomAt(0));
+        const auto card = makeCardRequest(findNthOccupiedRoom(0));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
-        devices->setSimulatedState("206", "slow");
+        practiceDevices->setSimulatedState("206", "slow");
         userAnswer = [&](const QString &title) {
             if (title == Language::infoAlert()) {
-                devices->setSimulatedState("206", "works");
+                practiceDevices->setSimulatedState("206", "works");
                 CardEncoder::replyTimeout = std::chrono::seconds(30);
             }
             return DoorCardManager::Yes;
         };
         manager->makeCards({card}, {});
         QTRY_COMPARE(recordedCardCount(card.rmno), 1);
-        devices->setSimulatedState("206", "done");
+        practiceDevices->setSimulatedState("206", "done");
         QTest::qWait(100);
         QCOMPARE(recordedCardCount(card.rmno), 1);
         QCOMPARE(shownTitles.count(translatedText("write_card_success")), 1);
@@ -291,38 +293,38 @@ private Q_SLOTS:
 
     void cardAfterCheckOutIsRefused()
     {
-        manager->rules.requiresCheckIn = true;
-        auto card = makeCardRequest(occupiedRoomAt(0));
+        manager->cardSettings.requiresCheckIn = true;
+        auto card = makeCardRequest(findNthOccupiedRoom(0));
         card.id = hotel->database.cell("select id from master_base where sta = 'O' limit 1").toDouble();
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));
-        QVERIFY(devices->receivedCommands.isEmpty());
+        QVERIFY(practiceDevices->receivedCommands.isEmpty());
     }
 
     void copyIsValidFromSameTimeAsOriginal()
     {
-        manager->rules.usesDirectEncoder = true;
-        manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
-        auto card = makeCardRequest(occupiedRoomAt(0));
+        manager->cardSettings.usesDirectEncoder = true;
+        manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
+        auto card = makeCardRequest(findNthOccupiedRoom(0));
         card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         const auto originalBegin = std::exchange(card.arr, card.dep);
         card.cardType = false;
         QList<DoorcardMakeDto> copies;
-        copyBeginFromOriginalCards({card}, manager->rules,
+        copyBeginFromOriginalCards({card}, manager->cardSettings,
                                    {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, originalBegin);
 
         // A guest who shares the room has a copy of the same card.
-        auto sharer = std::exchange(card, makeCardRequest(occupiedRoomAt(1)));
+        auto sharer = std::exchange(card, makeCardRequest(findNthOccupiedRoom(1)));
         sharer.id = card.id;
         hotel->database.run("update master_base set master_id = ? where id = ?",
                             {copies[0].id.toDouble(), sharer.id.toDouble()});
         copies.clear();
-        copyBeginFromOriginalCards({sharer}, manager->rules,
+        copyBeginFromOriginalCards({sharer}, manager->cardSettings,
                                    {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, originalBegin);
@@ -339,10 +341,10 @@ private Q_SLOTS:
     {
         QFETCH(bool, direct);
         if (direct) {
-            manager->rules.usesDirectEncoder = true;
-            manager->encoder.directConnectionAddress = {"127.0.0.1", devices->serverPort()};
+            manager->cardSettings.usesDirectEncoder = true;
+            manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         }
-        auto card = makeCardRequest(occupiedRoomAt(0));
+        auto card = makeCardRequest(findNthOccupiedRoom(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(card.rmno), 1);
@@ -361,7 +363,7 @@ private Q_SLOTS:
 
         // A direct encoder can recognize a valid card of another room, and doesn't overwrite it.
         shownTitles.clear();
-        manager->makeCards({makeCardRequest(occupiedRoomAt(1))}, {});
+        manager->makeCards({makeCardRequest(findNthOccupiedRoom(1))}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(translatedText(direct ? "write_card_error" : "write_card_success")));
         if (!direct)

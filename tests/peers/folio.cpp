@@ -56,7 +56,7 @@ class FolioTest : public QObject
     {
         return FolioSummary::parse(callAndWait(AccountFacadeService::findPreAccountInfo, accnt)).balance;
     }
-    QList<Account> loadOpenLines(Num accnt)
+    QList<Account> fetchOpenLines(Num accnt)
     {
         return callAndWait(AccountFacadeService::listAccountByAccnt, accnt, true, true);
     }
@@ -108,10 +108,10 @@ private Q_SLOTS:
             "3 where id = ?",
             {room.toDouble()});
         FolioRequest split;
-        split.lineToSplit = loadOpenLines(guest).value(0);
+        split.lineToSplit = fetchOpenLines(guest).value(0);
         split.splitAmount = 88.05;
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
-        QCOMPARE(loadOpenLines(guest).size(), 2);
+        QCOMPARE(fetchOpenLines(guest).size(), 2);
         QCOMPARE(balance(guest), Money(388.1));
         QCOMPARE(
             hotel->database
@@ -126,7 +126,7 @@ private Q_SLOTS:
                     QStringList{room.toString()}, "");
         QCOMPARE(balance(guest), Money(88.05));
         QCOMPARE(balance(other), Money(300.05));
-        QCOMPARE(loadOpenLines(guest).size(), 1);
+        QCOMPARE(fetchOpenLines(guest).size(), 1);
 
         // A payment that a company owes is split. The debt of the company stays the same.
         const auto companyDebt = [&] {
@@ -227,7 +227,7 @@ private Q_SLOTS:
         const FolioRequest selectedLines{{guest}, lines};
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, selectedLines.toDto()), "58.00,58.00");
         // The reply to the settlement is lost, and the user repeats it.
-        simulateFailure(*hotel, "anticipatedCheckOut", "cut");
+        failNextCall(*hotel, "anticipatedCheckOut", "cut");
         for (int i = 0; i < 2; ++i) {
             Num settlementId;
             bool done = false;
@@ -242,7 +242,7 @@ private Q_SLOTS:
             QVERIFY(settlementId > 0);
             QCOMPARE(queryValue("select max(close_id) from account where accnt = ?", guest), settlementId.toString());
         }
-        QCOMPARE(loadOpenLines(guest).size(), 1);
+        QCOMPARE(fetchOpenLines(guest).size(), 1);
         const QStringList settledLines{lines[0].toString()};
         callAndWait(AccountFacadeService::balanceAccountReason, settledLines, guest.toString(), "");
         QVERIFY(!lastServerError.isEmpty());
@@ -347,7 +347,7 @@ private Q_SLOTS:
         const auto loadLatestEntries = [&] {
             const auto settlements = callAndWait(AccountFacadeService::listAccountClose, guest);
             latestSettlement = settlements.isEmpty() ? Num() : Num(value(settlements.last(), "closeId").toDouble());
-            firstLine = loadOpenLines(guest).value(0);
+            firstLine = fetchOpenLines(guest).value(0);
         };
         const auto reverseLatestSettlement = [&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioChanges::reverseSettlement(guest, latestSettlement, newTimestamp(), done, failed);
@@ -422,7 +422,7 @@ private Q_SLOTS:
         settleLines(20);
         settleLines(30);
         const auto countEntries = [&] {
-            return int(loadOpenLines(guest).size() +
+            return int(fetchOpenLines(guest).size() +
                        callAndWait(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest)
                            .size()) +
                    hotel->database
@@ -461,7 +461,7 @@ private Q_SLOTS:
             };
             const int countBefore = countEntries();
             loadLatestEntries();
-            simulateFailure(*hotel, call, "cut");
+            failNextCall(*hotel, call, "cut");
             QVERIFY2(!sendRequest(), call); // the program finds the result although the reply is lost
             QCOMPARE(countEntries(), countBefore + addedEntries);
             if (addedEntries == 2)
@@ -472,7 +472,7 @@ private Q_SLOTS:
                 if (!isListed && kind == QByteArray("colleague"))
                     continue;
                 loadLatestEntries();
-                simulateFailure(*hotel, call, kind);
+                failNextCall(*hotel, call, kind);
                 const auto lostRequest = sendRequest();
                 QVERIFY2(lostRequest && PendingRequest::isPendingFault(*lostRequest), call);
                 for (const auto &sent : PendingRequest::find(*lostRequest))
@@ -481,10 +481,10 @@ private Q_SLOTS:
 
             const int countBeforeRetry = countEntries();
             loadLatestEntries();
-            simulateFailure(*hotel, call, "cut");
-            simulateFailure(*hotel, query, "fail");
+            failNextCall(*hotel, call, "cut");
+            failNextCall(*hotel, query, "fail");
             if (isListed)
-                simulateFailure(*hotel, query, ""); // the first query, before the request, must succeed
+                failNextCall(*hotel, query, ""); // the first query, before the request, must succeed
             const auto firstFault = sendRequest();
             QVERIFY2(firstFault && PendingRequest::isPendingFault(*firstFault) &&
                          !PendingRequest::isSafeToResend(*firstFault),
@@ -504,7 +504,7 @@ private Q_SLOTS:
                     QStringList{firstLine.id.toString()}, "");
         for (const auto &[call, request] : {std::pair("balanceAccountReason", changeFirstLine(reverse, "C")),
                                             {"splitAccount", changeFirstLine(split, "", 1)}}) {
-            simulateFailure(*hotel, call, "lost");
+            failNextCall(*hotel, call, "lost");
             std::optional<Fault> fault;
             request({}, {this, [&](const Fault &error) { fault = error; }});
             QTRY_VERIFY2(fault && PendingRequest::isPendingFault(*fault), call);
@@ -521,7 +521,7 @@ private Q_SLOTS:
         hold.taCode = "9110";
         hold.amount = 300;
         hold.createDatetime = newTimestamp();
-        simulateFailure(*hotel, "listAccreditTagR", "cut&times=2");
+        failNextCall(*hotel, "listAccreditTagR", "cut&times=2");
         const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             const auto postHold = [=] { Deposits::postHold(hold, done, failed); };
             AccountFacadeService::updateTaremark(0, "", {done, postHold}, failed);
@@ -605,14 +605,14 @@ private Q_SLOTS:
         const auto firstFault = runAndGetFault(request);
         QVERIFY2(!firstFault, firstFault ? qPrintable(firstFault->faultString) : "");
         for (const auto *kind : {"lost", "colleague"}) {
-            simulateFailure(*hotel, call, kind);
+            failNextCall(*hotel, call, kind);
             const auto lostRequest = runAndGetFault(request);
             QVERIFY2(lostRequest && PendingRequest::isPendingFault(*lostRequest),
                      lostRequest ? qPrintable(lostRequest->faultString) : kind);
             for (const auto &pending : PendingRequest::find(*lostRequest))
                 pending.discard();
         }
-        simulateFailure(*hotel, call, "cut");
+        failNextCall(*hotel, call, "cut");
         const auto repeatedRequest = runAndGetFault(request);
         QVERIFY2(!repeatedRequest, repeatedRequest ? qPrintable(repeatedRequest->faultString) : "");
     }
@@ -630,7 +630,7 @@ private Q_SLOTS:
         roomCharge.fixedCharge->taCode = "group";
         roomCharge.fixedCharge->arrangeCode = bothRooms;
         roomCharge.fixedCharge->amount = 1;
-        simulateFailure(*hotel, "addRoomCharge", "cut");
+        failNextCall(*hotel, "addRoomCharge", "cut");
         const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioChanges::addRoomCharge(roomCharge, "201", newTimestamp(), done, failed);
         });
@@ -675,7 +675,7 @@ private Q_SLOTS:
             payCommissions(records, payment, done, failed);
         };
         QVERIFY(!runAndGetFault(payCommission));
-        simulateFailure(*hotel, "cmsListPay", "lost");
+        failNextCall(*hotel, "cmsListPay", "lost");
         const auto lostRequest = runAndGetFault(payCommission);
         QVERIFY(lostRequest && PendingRequest::isPendingFault(*lostRequest));
     }
@@ -709,8 +709,8 @@ private Q_SLOTS:
                 return runAndGetFault(
                     [&](const Callback<> &done, const Callback<Fault> &failed) { send(name, done, failed); });
             };
-            simulateFailure(*hotel, call, "cut");
-            simulateFailure(*hotel, query, "fail");
+            failNextCall(*hotel, call, "cut");
+            failNextCall(*hotel, query, "fail");
             QVERIFY2(sendRequest("ONE"), call);
             QVERIFY2(!sendRequest("TWO"), call);
         }
@@ -755,7 +755,7 @@ private Q_SLOTS:
         checkOut(200);
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
         QCOMPARE(queryValue("select sta from master_base where id = ?", guest), "O");
-        QVERIFY(loadOpenLines(guest).isEmpty());
+        QVERIFY(fetchOpenLines(guest).isEmpty());
     }
 
     // The server failed, but the guest can still confirm the payment on the phone. It therefore stays pending, no
@@ -774,7 +774,7 @@ private Q_SLOTS:
         QString outcome;
         const Callback<Fault> failed{this, [&](const Fault &fault) {
                                          outcome = PendingRequest::isSafeToResend(fault) &&
-                                                           PendingRequest::isPhonePayment(fault)
+                                                           PendingRequest::isPhonePaymentFault(fault)
                                                        ? "pending"
                                                        : "failed";
                                      }};
@@ -783,13 +783,13 @@ private Q_SLOTS:
             Deposits::postPaymentOrCharge(line, {this, [&](Num) { outcome = "paid"; }}, failed, phoneCode);
             return QTest::qWaitFor([&] { return !outcome.isEmpty(); }, 20000) ? outcome : "no reply";
         };
-        simulateFailure(*hotel, "scanAndCharge");
+        failNextCall(*hotel, "scanAndCharge");
         QCOMPARE(payByPhoneCode("280000000000000001"), "pending");
         QCOMPARE(payByPhoneCode("280000000000000002"), "pending");
         line.taCode = "9000"; // the next payment is in cash
         QCOMPARE(payByPhoneCode({}), "pending");
         outcome.clear();
-        Deposits::ensureNonePending({guests[1], guests[0]}, {this, [&] { outcome = "nothing pending"; }}, failed);
+        Deposits::ensureNoPendingPayment({guests[1], guests[0]}, {this, [&] { outcome = "nothing pending"; }}, failed);
         QTRY_COMPARE(outcome, "pending");
 
         hotel->database.run("insert into scan_log(scan_channel, log_type, accnt_type, master_id, accnt, total_fee, "
@@ -798,7 +798,7 @@ private Q_SLOTS:
         line.taCode = "9200";
         QCOMPARE(payByPhoneCode("280000000000000003"), "paid");
         QCOMPARE(balance(guests[0]), Money(-100));
-        QCOMPARE(loadOpenLines(guests[0]).size(), 1);
+        QCOMPARE(fetchOpenLines(guests[0]).size(), 1);
     }
 
     // If a payment never arrived, it is sent again before the next one, and each is posted once.
@@ -825,7 +825,7 @@ private Q_SLOTS:
                 "pay > 0 order by id)",
                 guests[0]);
         };
-        simulateFailure(*hotel, "saveAccount", "lost");
+        failNextCall(*hotel, "saveAccount", "lost");
         payCash(100);
         QTRY_VERIFY(fault);
         payCash(70);
@@ -834,31 +834,31 @@ private Q_SLOTS:
                 fault->faultString.contains("100.00"));
         QCOMPARE(postedAmounts(), "");
         // The reply is lost again, but the payment is posted.
-        simulateFailure(*hotel, "saveAccount", "cut");
+        failNextCall(*hotel, "saveAccount", "cut");
         fault->resendEarlierRequestAndRetry();
         QTRY_COMPARE(paid, QList{70.});
         QCOMPARE(postedAmounts(), "100,70");
 
         // Resending a lost payment changes the balance, so the next payment doesn't continue by itself.
         bool isNonePending = false;
-        simulateFailure(*hotel, "saveAccount", "lost");
+        failNextCall(*hotel, "saveAccount", "lost");
         payCash(30);
         QTRY_VERIFY(fault);
         fault = {};
-        Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
+        Deposits::ensureNoPendingPayment({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(fault);
         std::exchange(fault, {})->resendEarlierRequestAndRetry();
         QTRY_VERIFY(fault);
         QVERIFY(fault->isUserInformed && PendingRequest::isAlreadySentFault(*fault) && !isNonePending);
         QCOMPARE(postedAmounts(), "100,70,30");
-        Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
+        Deposits::ensureNoPendingPayment({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(isNonePending);
 
         // If another query has found the lost payment meanwhile, retrying reports that it is already posted.
         QList<Callback<>> retries;
-        simulateFailure(*hotel, "saveAccount", "cut");
+        failNextCall(*hotel, "saveAccount", "cut");
         for (const double amount : {20, 40}) {
-            simulateFailure(*hotel, "listAccountByAccnt", "fail");
+            failNextCall(*hotel, "listAccountByAccnt", "fail");
             payCash(amount);
             QTRY_VERIFY(fault);
             retries << fault->retry;
@@ -895,9 +895,9 @@ private Q_SLOTS:
         charged.pay = 0;
         charged.charge = 58;
         charged.genDate = newTimestamp();
-        simulateFailure(*hotel, "saveAccount", payment);
+        failNextCall(*hotel, "saveAccount", payment);
         for (int i = 0; i < failedSearches; ++i)
-            simulateFailure(*hotel, "listAccountByAccnt", "fail");
+            failNextCall(*hotel, "listAccountByAccnt", "fail");
         const auto forgetPayment = qScopeGuard([] {
             for (const auto &sent : PendingRequest::all())
                 sent.discard();
@@ -927,7 +927,7 @@ private Q_SLOTS:
             value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, halfDayCharge).value(0), "halfDay")
                 .toDouble();
         const auto minibar = postLine(guest, "2020", 58);
-        auto minibarLine = loadOpenLines(guest).value(0);
+        auto minibarLine = fetchOpenLines(guest).value(0);
         minibarLine.actFlag = "L";
         minibarLine.transAccnt = other;
         auto lunchLine = minibarLine; // a charge from a linked room, transferred together with the minibar charge
@@ -958,17 +958,17 @@ private Q_SLOTS:
                               FolioChanges::sendLineChanges({minibarLine, lunchLine}, "Minibar", newTimestamp(),
                                                             transfer, done, failed);
                           }}}) {
-            simulateFailure(*hotel, call, "lost");
+            failNextCall(*hotel, call, "lost");
             QVERIFY(runAndGetFault(send));
             int approvedCount = 0;
             std::optional<Fault> fault;
             const Callback<> approve{this, [&] { ++approvedCount; }};
             const Callback<Fault> failed{this, [&](const Fault &error) { fault = error; }};
-            FolioChanges::ensureNonePending({unaffectedGuest}, approve, failed);
+            FolioChanges::ensureNoPendingChanges({unaffectedGuest}, approve, failed);
             QCOMPARE(approvedCount, 1);
             for (const auto account : departingGuests) {
                 fault.reset();
-                FolioChanges::ensureNonePending({unaffectedGuest, account}, approve, failed);
+                FolioChanges::ensureNoPendingChanges({unaffectedGuest, account}, approve, failed);
                 QTRY_VERIFY(fault);
             }
             QVERIFY(approvedCount == 1 && PendingRequest::isAboutEarlierRequest(*fault) &&
@@ -1014,7 +1014,7 @@ private Q_SLOTS:
             "id = ?)";
         for (const auto guest : rooms) {
             QCOMPARE(queryValue(roomStateQuery, guest), "VD");
-            QVERIFY(loadOpenLines(guest).isEmpty());
+            QVERIFY(fetchOpenLines(guest).isEmpty());
             QCOMPARE(queryValue("select charge || ' ' || pay from master_base where id = ?", guest),
                      "100 100"); // the folio is settled, no matter which account paid
         }
@@ -1023,7 +1023,7 @@ private Q_SLOTS:
         callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{rooms[0]}, {}, settlementId}.toDto());
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
         QCOMPARE(queryValue(roomStateQuery, rooms[1]).left(1), "O");
-        QCOMPARE(loadOpenLines(rooms[0]).size(), 3);
+        QCOMPARE(fetchOpenLines(rooms[0]).size(), 3);
         QVERIFY(queryValue("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1])
                     .toInt());
 
@@ -1063,7 +1063,7 @@ private Q_SLOTS:
         QCOMPARE(balance(host), Money(-22));
         QCOMPARE(balance(otherGuest), Money(30));
         for (const auto guest : {host, otherGuest})
-            for (const auto &line : loadOpenLines(guest))
+            for (const auto &line : fetchOpenLines(guest))
                 callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.id.toString()},
                             guest.toString(), "");
     }

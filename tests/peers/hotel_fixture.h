@@ -20,7 +20,7 @@
 inline std::unique_ptr<PracticeHotel> startHotelAndLogIn(const QString &folder)
 {
     setStorageFolder(folder);
-    weekendWeekdays = expensiveWeekdaysFromTomorrow();
+    weekendWeekdays = nextTwoWeekdays();
     auto hotel = std::make_unique<PracticeHotel>(QDir(folder).filePath("hotel.db"));
     if (!hotel->listen(0))
         return nullptr;
@@ -44,7 +44,7 @@ inline bool fetchCodeTables()
 
 // Makes the next call of the server method `call` fail. PracticeHotel::handleTestCommand explains the kinds of failure,
 // such as "fail" and "stall".
-inline void simulateFailure(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail")
+inline void failNextCall(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail")
 {
     bool done = false;
     const QObject owner;

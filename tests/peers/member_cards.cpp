@@ -104,9 +104,9 @@ private Q_SLOTS:
                 };
                 member.registerMember({done, registered}, {done, rejected}, failed);
             };
-            simulateFailure(*hotel, "listBySyslistMeta"); // the query fails, as on servers whose list has other columns
-            simulateFailure(*hotel, "registerMember", "cut");
-            simulateFailure(*hotel, "findCardBaseById"); // the check of the result fails, too
+            failNextCall(*hotel, "listBySyslistMeta"); // the query fails, as on servers whose list has other columns
+            failNextCall(*hotel, "registerMember", "cut");
+            failNextCall(*hotel, "findCardBaseById"); // the check of the result fails, too
             const auto fault = runAndGetFault(registerMember);
             QVERIFY(fault && PendingRequest::isPendingFault(*fault));
             QVERIFY(!runAndGetFault(registerMember) && !isAlreadyMember);
@@ -129,8 +129,8 @@ private Q_SLOTS:
         const auto registerMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
             member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
         };
-        simulateFailure(*hotel, "registerMember", "cut");
-        simulateFailure(*hotel, "findCardBaseById"); // the check of the result fails, too
+        failNextCall(*hotel, "registerMember", "cut");
+        failNextCall(*hotel, "findCardBaseById"); // the check of the result fails, too
         QVERIFY(runAndGetFault(registerMember));
         DateUtils::setServerTimestamp(QDateTime::currentDateTime().addDays(1).toMSecsSinceEpoch());
         QVERIFY(!runAndGetFault(registerMember));
@@ -141,19 +141,19 @@ private Q_SLOTS:
     // the user decides.
     void lostRegistrationIsRepeatableIfCheckFails()
     {
-        simulateFailure(*hotel, "listBySyslistMeta", "fail&times=4");
+        failNextCall(*hotel, "listBySyslistMeta", "fail&times=4");
         NewMember member{.cardLevel = "SIL"};
         const auto registerAsMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
             member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
         };
         member.person.name = "Cy Holm";
         member.person.idNo = "P1230002";
-        simulateFailure(*hotel, "registerMember", "cut");
+        failNextCall(*hotel, "registerMember", "cut");
         QVERIFY(!runAndGetFault(registerAsMember));
 
         member.person.name = "Di Holm";
         member.person.idNo = "";
-        simulateFailure(*hotel, "registerMember", "lost");
+        failNextCall(*hotel, "registerMember", "lost");
         const auto lostReplyFault = runAndGetFault(registerAsMember);
         QVERIFY(lostReplyFault && !PendingRequest::isSafeToResend(*lostReplyFault));
         auto lostRequest = PendingRequest::find(*lostReplyFault).value(0);
@@ -214,10 +214,10 @@ private Q_SLOTS:
             createCardAccount(card, "MON", "Dining", "", startTime, succeeded, failed);
         };
         // The request never arrives, and its data is kept for the next attempt.
-        simulateFailure(*hotel, "addAccountByType");
+        failNextCall(*hotel, "addAccountByType");
         const auto fault = runAndGetFault(openAccountOnCard);
         QVERIFY(fault && PendingRequest::isCertainlyNotProcessed(*fault));
-        simulateFailure(*hotel, "addAccountByType", "cut");
+        failNextCall(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!runAndGetFault(openAccountOnCard));
             QCOMPARE(hotel->database.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
@@ -227,17 +227,17 @@ private Q_SLOTS:
     void lostReplyChargesPointsOnce()
     {
         const auto stay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
-        const auto payment = CardChange::createPointsPaymentForNights(*stay, newTimestamp());
-        simulateFailure(*hotel, "exchangeNightsPoint", "cut");
+        const auto payment = CardChangeRequest::createPointsPaymentForNights(*stay, newTimestamp());
+        failNextCall(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!runAndGetFault(payment));
             QCOMPARE(hotel->database.cell("select count(*) from card_point where apply > 0 and card_no = ?",
                                           {stay->masterBase.innerCardId.toId()}),
                      1);
         }
-        QVERIFY2(runAndGetFault(CardChange::createPointsPaymentForNights(*stay, newTimestamp().addSecs(60))),
+        QVERIFY2(runAndGetFault(CardChangeRequest::createPointsPaymentForNights(*stay, newTimestamp().addSecs(60))),
                  "a paid night must not be paid again");
-        simulateFailure(*hotel, "packagePointExchange", "cut");
+        failNextCall(*hotel, "packagePointExchange", "cut");
         QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             payMealWithPoints("201", "V80001", 20, done, failed);
         }));
@@ -250,15 +250,15 @@ private Q_SLOTS:
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto addPoints = [&](const QString &remark) {
-            return runAndGetFault(CardChange{.cardNumber = "V80001",
-                                             .description = "7 points",
-                                             .formOpenedAt = newTimestamp(),
-                                             .formValues = {{"remark", remark}},
-                                             .entryQuery = CardEntryQuery::forPoints(card, 7),
-                                             .send = [&](const Callback<> &done, const Callback<Fault> &failed) {
-                                                 CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark,
-                                                                                QDateTime(), done, failed);
-                                             }});
+            return runAndGetFault(CardChangeRequest{
+                .cardNumber = "V80001",
+                .description = "7 points",
+                .formOpenedAt = newTimestamp(),
+                .formValues = {{"remark", remark}},
+                .entryQuery = CardEntryQuery::forPoints(card, 7),
+                .send = [&](const Callback<> &done, const Callback<Fault> &failed) {
+                    CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark, QDateTime(), done, failed);
+                }});
         };
         const auto payMeal = [&](const QString &) {
             return runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
@@ -266,9 +266,9 @@ private Q_SLOTS:
             });
         };
         const auto repeatAfterLostReply = [&](const char *call, const auto &request, int secondsLater) {
-            simulateFailure(*hotel, call, "cut");
-            simulateFailure(*hotel, "listBySyslistMeta", "fail");
-            simulateFailure(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
+            failNextCall(*hotel, call, "cut");
+            failNextCall(*hotel, "listBySyslistMeta", "fail");
+            failNextCall(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
             const auto firstFault = request("birthday");
             QVERIFY2(firstFault && PendingRequest::isPendingFault(*firstFault), call);
             for (auto &pending : PendingRequest::find(*firstFault)) {
@@ -292,17 +292,17 @@ private Q_SLOTS:
         coupons.couponCode = hotel->database.cell("select min(code) from coupon_type").toString();
         coupons.num = "1";
         coupons.cardNo = "V80001";
-        CardChange sale{.cardNumber = "V80001", .description = "a coupon", .formOpenedAt = newTimestamp()};
+        CardChangeRequest sale{.cardNumber = "V80001", .description = "a coupon", .formOpenedAt = newTimestamp()};
         sale.entryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
         sale.send = [coupons](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(coupons, true, true, done, failed);
         };
-        simulateFailure(*hotel, "saveCouponSales", "cut");
+        failNextCall(*hotel, "saveCouponSales", "cut");
         QVERIFY(!runAndGetFault(sale));
         QCOMPARE(requestsWithoutUser, QStringList("a coupon"));
 
         // The list of accounts names the user, so there is no further warning.
-        simulateFailure(*hotel, "addArAccount", "cut");
+        failNextCall(*hotel, "addArAccount", "cut");
         QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto company;
             company.name = "Harbour Ltd";
@@ -319,7 +319,7 @@ private Q_SLOTS:
         const auto targets = hotel->database.rows(
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {source->id.toId()});
         hotel->database.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
-        CardChange change{.cardNumber = "V80001", .description = "5.00", .formOpenedAt = newTimestamp()};
+        CardChangeRequest change{.cardNumber = "V80001", .description = "5.00", .formOpenedAt = newTimestamp()};
         change.entryQuery = CardEntryQuery::forAccount(*source, -5);
         const auto transferTo = [&](const QVariant &target) {
             change.formValues = {{"target", value(target, "id")}};
@@ -330,9 +330,9 @@ private Q_SLOTS:
             };
             return runAndGetFault(change);
         };
-        simulateFailure(*hotel, "transferAccount", "cut");
-        simulateFailure(*hotel, "listBySyslistMeta", "fail");
-        simulateFailure(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
+        failNextCall(*hotel, "transferAccount", "cut");
+        failNextCall(*hotel, "listBySyslistMeta", "fail");
+        failNextCall(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
         const auto firstFault = transferTo(targets[0]);
         QVERIFY(firstFault && PendingRequest::isPendingFault(*firstFault));
         const auto secondFault = transferTo(targets[1]);
@@ -357,12 +357,12 @@ private Q_SLOTS:
     void failedPhonePaymentStaysPending()
     {
         PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
-        simulateFailure(*hotel, "saveScanAccountForCard");
+        failNextCall(*hotel, "saveScanAccountForCard");
         const auto card = QString::number(cardBalance("id"));
-        CardChange change{.cardNumber = card,
-                          .description = "50.00",
-                          .formOpenedAt = QDateTime::currentDateTime(),
-                          .isPhonePayment = true};
+        CardChangeRequest change{.cardNumber = card,
+                                 .description = "50.00",
+                                 .formOpenedAt = QDateTime::currentDateTime(),
+                                 .isPhonePayment = true};
         change.entryQuery = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
         change.send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard({}, "ALIPAY", {}, "28", "", "", card, "50.00",
@@ -371,9 +371,9 @@ private Q_SLOTS:
         QString outcome;
         change({this, [&] { outcome = "paid"; }}, {this, [&](const Fault &) { outcome = "failed"; }});
         QTRY_COMPARE(outcome, QString("failed"));
-        CardChange::resolveEarlierPhonePayment(card, {{this, [&] { outcome = "nothing pending"; }},
-                                                      {this, [&] { outcome = "arrived"; }},
-                                                      {this, [&](const Fault &) { outcome = "pending"; }}});
+        CardChangeRequest::resolveEarlierPhonePayment(card, {{this, [&] { outcome = "nothing pending"; }},
+                                                             {this, [&] { outcome = "arrived"; }},
+                                                             {this, [&](const Fault &) { outcome = "pending"; }}});
         QTRY_VERIFY(outcome != "failed");
         QCOMPARE(outcome, QString("pending"));
     }

@@ -38,7 +38,7 @@ private Q_SLOTS:
     void messageAppearsWhenItsReceiverLogsIn()
     {
         auto &centre = MessageCentre::getInstance();
-        QSignalSpy changed(&centre, &MessageCentre::changed);
+        QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
         bool isSent = false;
         AsyncMessageFacadeService::saveNormalMessage({}, "WANG", "ZHOU", "note", "for the next shift", "86400000",
                                                      {this, [&] { isSent = true; }});
@@ -58,8 +58,8 @@ private Q_SLOTS:
     {
         auto &centre = MessageCentre::getInstance();
         const auto messagesBefore = shownMessages();
-        QSignalSpy changed(&centre, &MessageCentre::changed);
-        simulateFailure(*hotel, "auditMessageNotConvey");
+        QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
+        failNextCall(*hotel, "auditMessageNotConvey");
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY(!centre.isLastRefreshComplete());
@@ -73,7 +73,7 @@ private Q_SLOTS:
             "'I'), body = '999 ' || (select name from master_guest where id = accnt)");
         const auto room =
             hotel->database.cell("select rmno from master_base where sta = 'I' order by id limit 1").toString();
-        QSignalSpy changed(&MessageCentre::getInstance(), &MessageCentre::changed);
+        QSignalSpy changed(&MessageCentre::getInstance(), &MessageCentre::messagesChanged);
         MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY(!StaticVar::timesArray.isEmpty());
@@ -95,7 +95,7 @@ private Q_SLOTS:
             return hotel->database.cell("select max(time_to_live) from alarm_clock").toInt();
         };
         hotel->database.run("update alarm_clock set time_to_live = 1");
-        QSignalSpy changed(&centre, &MessageCentre::changed);
+        QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         const auto earlierAlarms = toVariantRows(StaticVar::timesArray);
@@ -112,11 +112,11 @@ private Q_SLOTS:
     {
         auto &centre = MessageCentre::getInstance();
         hotel->database.run("update alarm_clock set time_to_live = 1");
-        simulateFailure(*hotel, "findAlarmClockEffective", "slow");
+        failNextCall(*hotel, "findAlarmClockEffective", "slow");
         centre.fetchMessages();
         QVERIFY(callAndWait(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
         hotel->database.run("update alarm_clock set time_to_live = 0");
-        QSignalSpy changed(&centre, &MessageCentre::changed);
+        QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         QTest::qWait(4500);

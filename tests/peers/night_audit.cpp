@@ -102,7 +102,7 @@ private Q_SLOTS:
         const auto day = queryValue("select biz_date from business_day").toDateTime();
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
-        simulateFailure(*hotel, call, kind);
+        failNextCall(*hotel, call, kind);
         dayClose->startClosingDay(hotel->businessDate());
         // If the server reported an error, the audit stops until the user continues it.
         QTRY_VERIFY(!finished.isEmpty() || dayClose->state() == DayClose::Stopped);
@@ -190,7 +190,7 @@ private Q_SLOTS:
     void secondWorkstationCannotStartAudit()
     {
         settleStaysAndShifts();
-        simulateFailure(*hotel, "updateBizDate", "fail");
+        failNextCall(*hotel, "updateBizDate", "fail");
         auto *dayClose = DayClose::instance();
         dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
@@ -208,7 +208,7 @@ private Q_SLOTS:
     {
         ReportRebuild rebuild;
         QSignalSpy finished(&rebuild, &ReportRebuild::finished);
-        simulateFailure(*hotel, "updateReportAuditProcess", "wait");
+        failNextCall(*hotel, "updateReportAuditProcess", "wait");
         int percentWhileWaiting = -1;
         connect(&rebuild, &ReportRebuild::progressChanged, this, [&] {
             if (rebuild.secondsUntilRetry() == 2)
@@ -246,8 +246,8 @@ private Q_SLOTS:
     }
     void durationIsFormatted()
     {
-        QCOMPARE(ReportRebuild::durationText(600), "00:10:00");
-        QCOMPARE(ReportRebuild::durationText(3661), "01:01:01");
+        QCOMPARE(ReportRebuild::formatDuration(600), "00:10:00");
+        QCOMPARE(ReportRebuild::formatDuration(3661), "01:01:01");
     }
 };
 

@@ -68,7 +68,7 @@ class NightChargesTest : public QObject
         return stay;
     }
     // Cancels the stay, so that its room is free for the next test.
-    void removeStay(const FMasterDto &stay)
+    void cancelStay(const FMasterDto &stay)
     {
         hotel->database.run("update master_base set sta = 'X' where id = ?", {stay.masterBase.id.toDouble()});
     }
@@ -368,7 +368,7 @@ private Q_SLOTS:
             QCOMPARE(postedCharges(stay, "1020").count('1'), nights);
             QCOMPARE(queryValue("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
             if (chargesOfStaying.isEmpty())
-                removeStay(stay);
+                cancelStay(stay);
             else
                 chargesAfterDayClose.append({stay, chargesOfStaying});
         }
@@ -376,7 +376,7 @@ private Q_SLOTS:
         for (const auto &[stay, nights] : chargesAfterDayClose) {
             QCOMPARE(postedCharges(stay, "1000"), nights);
             QCOMPARE(postedCharges(stay, "1020").count('1'), nights.split(' ').size());
-            removeStay(stay);
+            cancelStay(stay);
         }
         hotel->database.run("update business_day set biz_date = ?", {day});
     }
@@ -405,7 +405,7 @@ private Q_SLOTS:
                          qPrintable(lastServerError));
             callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{id}}.toDto());
             QCOMPARE(describeNightCharges(stay).count("1000"), isForTonight ? 0 : 1);
-            removeStay(stay);
+            cancelStay(stay);
         }
     }
 
@@ -426,7 +426,7 @@ private Q_SLOTS:
         QCOMPARE(nightlyPrices(remainingStay.masterBase), "111 111 111");
         closeDay();
         QCOMPARE(describeNightCharges(remainingStay), "1000 111, 1020 100");
-        removeStay(remainingStay);
+        cancelStay(remainingStay);
     }
 
     // While the main guest is checked out, the nights and their prices belong to the second guest, who hasn't arrived
@@ -448,7 +448,7 @@ private Q_SLOTS:
         const auto reopenedStay = callAndWait(FMasterFacadeService::reCheckin, HotelIds(), id);
         QCOMPARE(lastServerError, "");
         QCOMPARE(nightlyPrices(reopenedStay.masterBase), "99 111 111");
-        removeStay(reopenedStay);
+        cancelStay(reopenedStay);
     }
 
     // Two guests share a room for two nights at 400 each. The main guest leaves after the first night.
@@ -494,7 +494,7 @@ private Q_SLOTS:
                     {stays[i].masterBase.id.toDouble()})
                     .toString(),
                 rules[i].expectedAmounts);
-            removeStay(stays[i]);
+            cancelStay(stays[i]);
         }
     }
 

@@ -47,13 +47,13 @@ class PricingTest : public QObject
     {
         QString categories;
         bool isReplied = false;
-        pricing->listRatecodes({this, [&](const QVariantList &rows) {
-                                    for (const auto &row : rows)
-                                        if (const auto rowCategory = value(row, "category").toString();
-                                            !categories.contains(rowCategory))
-                                            categories += rowCategory;
-                                    isReplied = true;
-                                }});
+        pricing->fetchRatecodes({this, [&](const QVariantList &rows) {
+                                     for (const auto &row : rows)
+                                         if (const auto rowCategory = value(row, "category").toString();
+                                             !categories.contains(rowCategory))
+                                             categories += rowCategory;
+                                     isReplied = true;
+                                 }});
         return QTest::qWaitFor([&] { return isReplied; }, 10000) ? categories : "no answer";
     }
 
@@ -159,19 +159,19 @@ private Q_SLOTS:
         base.ratecodeCategory = "P";
         pricing->handleEditedRateFields();
         base.promotion = "LAKE";
-        pricing->chooseRatecode("PROMO");
+        pricing->applySelectedRatecode("PROMO");
         QVERIFY(waitForPrice());
         base.ratecodeCategory = "C";
         pricing->handleEditedRateFields();
         QVERIFY(base.promotion.isEmpty() && base.ratecode.isEmpty());
         QCOMPARE(base.market, "COR");
-        pricing->chooseCompany(QVariantMap{{"id", 2},
-                                           {"sys_cat", "C"},
-                                           {"code1", "CORP,RACK"},
-                                           {"code3", "CM1"},
-                                           {"saleman", "S01"},
-                                           {"market", "COR"},
-                                           {"src", "SAL"}});
+        pricing->applySelectedCompany(QVariantMap{{"id", 2},
+                                                  {"sys_cat", "C"},
+                                                  {"code1", "CORP,RACK"},
+                                                  {"code3", "CM1"},
+                                                  {"saleman", "S01"},
+                                                  {"market", "COR"},
+                                                  {"src", "SAL"}});
         QVERIFY(waitForPrice());
         QCOMPARE(joinStayCodes(), "C CORP COR SAL BF1");
         QCOMPARE(base.companyId, Num(2));
@@ -191,12 +191,12 @@ private Q_SLOTS:
         base.ratecodeCategory = "C";
         pricing->handleEditedRateFields();
         const auto selectCompany = [&](int id, const char *salesman, const char *src, const char *commission) {
-            pricing->chooseCompany(QVariantMap{{"id", id},
-                                               {"sys_cat", "C"},
-                                               {"code1", "CORP"},
-                                               {"saleman", salesman},
-                                               {"src", src},
-                                               {"code3", commission}});
+            pricing->applySelectedCompany(QVariantMap{{"id", id},
+                                                      {"sys_cat", "C"},
+                                                      {"code1", "CORP"},
+                                                      {"saleman", salesman},
+                                                      {"src", src},
+                                                      {"code3", commission}});
             return waitForPrice();
         };
         const auto defaultsOfCompany = [&] { return QStringList{base.salesman, base.src, base.cmscode}.join(' '); };
@@ -206,13 +206,13 @@ private Q_SLOTS:
         QCOMPARE(defaultsOfCompany(), " SAL ");
         QVERIFY(selectCompany(2, "S01", "SAL", "CM1"));
         base.salesman = "S02";
-        pricing->chooseCompany({});
+        pricing->applySelectedCompany({});
         QVERIFY(waitForPrice());
         QCOMPARE(defaultsOfCompany(), "S02 WI ");
         QVERIFY(!base.market.isEmpty());
 
         const auto selectCard = [&](const char *number) {
-            pricing->chooseCard(number, true);
+            pricing->applySelectedCard(number, true);
             return waitForPrice();
         };
         base.ratecodeCategory = "M";
@@ -230,11 +230,11 @@ private Q_SLOTS:
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->resetToServerStay(stay);
         QCOMPARE(offeredRateCategories(), "RPO");
-        pricing->chooseRatecode("FREE");
+        pricing->applySelectedRatecode("FREE");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory + ' ' + base.market, "O FRE");
         QCOMPARE(base.realRate, Money(0));
-        pricing->chooseRatecode("PROMO");
+        pricing->applySelectedRatecode("PROMO");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory, "P");
         QCOMPARE(base.realRate, findPrice("PROMO", "ST", DateUtils::serverTime()));
@@ -249,25 +249,25 @@ private Q_SLOTS:
         QVERIFY(!base.realRate.isSet());
         base.rmtype = "ST";
 
-        pricing->chooseGuestType(RateGuestType::Agent);
+        pricing->applySelectedGuestType(RateGuestType::Agent);
         QCOMPARE(offeredRateCategories(), "A");
         QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
         // The company search found an agency, which changes the type of guest.
-        pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
+        pricing->applySelectedCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
         QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Agent);
 
-        pricing->chooseGuestType(RateGuestType::Member);
+        pricing->applySelectedGuestType(RateGuestType::Member);
         QCOMPARE(base.sourceId, Num(0));
         QCOMPARE(offeredRateCategories(), "RMP");
-        pricing->chooseRatecode("RACK");
+        pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory, "R");
         QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
 
-        pricing->chooseStayClass("L");
+        pricing->applySelectedStayClass("L");
         QVERIFY(waitForPrice());
-        pricing->chooseGuestType(RateGuestType::Member);
+        pricing->applySelectedGuestType(RateGuestType::Member);
         QCOMPARE(joinStayCodes().section(' ', 0, 2), "L LONG LON");
         QCOMPARE(offeredRateCategories(), "L");
     }
@@ -287,7 +287,7 @@ private Q_SLOTS:
             {"FREE", "O FRE", RateKind::Nobody},
             {"RACK", "R WLK", RateKind::Nobody}};
         for (const auto &[code, expectedCodes, partner] : expected) {
-            pricing->chooseRatecode(code);
+            pricing->applySelectedRatecode(code);
             QVERIFY(waitForPrice());
             QCOMPARE(base.ratecode, code); // the member's card doesn't replace the rate code
             QCOMPARE(base.ratecodeCategory + ' ' + base.market, expectedCodes);
@@ -296,9 +296,9 @@ private Q_SLOTS:
             QCOMPARE(offeredRateCategories(), allCategories);
         }
         QVERIFY(base.innerCardId > 0);
-        pricing->chooseRatecode("CORP");
+        pricing->applySelectedRatecode("CORP");
         QVERIFY(waitForPrice());
-        pricing->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", ""}});
+        pricing->applySelectedCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", ""}});
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode + base.companyId.toString(), "CORP2");
     }
@@ -358,14 +358,14 @@ private Q_SLOTS:
         Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
         pricingOfForm.resetToServerStay(*displayedStay);
         qsizetype nights = 0;
-        pricingOfForm.listNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
+        pricingOfForm.fetchNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
         displayedStay = std::make_unique<FMasterDto>();
         QTRY_COMPARE(nights, 1);
     }
 
     void missingPriceIsRequestedAgain()
     {
-        simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
+        failNextCall(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         QSignalSpy failed(pricing.get(), &Pricing::queryFailed);
         base.rmtype = "SU";
         pricing->handleEditedRateFields();
@@ -392,7 +392,7 @@ private Q_SLOTS:
         base.id = base.rsvId = 7;
         const auto savedStay = stay;
         pricing->resetToServerStay(savedStay, 0);
-        simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
+        failNextCall(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
         pricing->handleEditedRateFields();
         QTRY_COMPARE(failed.size(), 2);
@@ -412,7 +412,7 @@ private Q_SLOTS:
         pricing->applyMember(member, true);
         QVERIFY(waitForPrice());
         QCOMPARE(offered.size(), 1);
-        pricing->chooseRatecode("MEMBB");
+        pricing->applySelectedRatecode("MEMBB");
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep.time(), QTime(16, 0));
         QCOMPARE(base.ratecodeCategory, "M");
@@ -465,7 +465,7 @@ private Q_SLOTS:
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
             pricing->resetToServerStay(stay);
-            pricing->chooseStayClass(rsvClass);
+            pricing->applySelectedStayClass(rsvClass);
             QVERIFY(waitForPrice());
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
@@ -496,7 +496,7 @@ private Q_SLOTS:
             const auto codesBefore = joinStayCodes();
             QVERIFY(codesBefore.startsWith("M MEMB "));
             for (const auto *rsvClass : {"D", "F"}) {
-                pricing->chooseStayClass(rsvClass);
+                pricing->applySelectedStayClass(rsvClass);
                 QVERIFY(waitForPrice());
             }
             QCOMPARE(joinStayCodes(), codesBefore);
@@ -510,13 +510,13 @@ private Q_SLOTS:
         member.cardNo = "V80001";
         member.innerCardNo = "1";
         const auto selectClass = [&](const char *rsvClass) {
-            return [&, rsvClass] { pricing->chooseStayClass(rsvClass); };
+            return [&, rsvClass] { pricing->applySelectedStayClass(rsvClass); };
         };
         const std::tuple<const char *, std::function<void()>, const char *> cases[] = {
             {"F", selectClass("D"), "T DAY"},
             {"F", selectClass("L"), "L LONG"},
             {"D", selectClass("F"), "R RACK"},
-            {"F", [&] { pricing->chooseGuestType(RateGuestType::Company); }, "C "},
+            {"F", [&] { pricing->applySelectedGuestType(RateGuestType::Company); }, "C "},
             {"F", [&] { pricing->removeMember(); }, "R RACK"},
             {"D", [&] { pricing->removeMember(); }, "T DAY"}};
         for (const auto &[firstClass, selectOther, expectedCodes] : cases)
@@ -524,7 +524,7 @@ private Q_SLOTS:
                 init();
                 pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
                 pricing->resetToServerStay(stay);
-                pricing->chooseStayClass(firstClass);
+                pricing->applySelectedStayClass(firstClass);
                 QVERIFY(waitForPrice());
                 QSignalSpy changed(pricing.get(), &Pricing::rateFieldsChanged);
                 const auto departure = base.dep.time();
@@ -617,10 +617,10 @@ private Q_SLOTS:
     // If one query fails, the results of the others are used.
     void failedBenefitQueryKeepsOtherCardBenefits()
     {
-        simulateFailure(*hotel, "findCardExtraByTypeAndLevelByCardId");
+        failNextCall(*hotel, "findCardExtraByTypeAndLevelByCardId");
         QSignalSpy failed(pricing.get(), &Pricing::queryFailed);
         const auto ratecode = base.ratecode;
-        pricing->chooseCard("V80002", true);
+        pricing->applySelectedCard("V80002", true);
         QTRY_COMPARE(failed.size(), 1);
         QTRY_COMPARE(base.dep.time(), QTime(16, 0));
         QCOMPARE(base.ratecode, ratecode);
@@ -630,7 +630,7 @@ private Q_SLOTS:
     {
         const auto normalDeparture = base.dep.time();
         QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::minimumHoursApplied);
-        pricing->chooseStayClass("D");
+        pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(joinStayCodes(), "T DAY DAY WI ");
         QCOMPARE(minimumHoursApplied.size(), 1);
@@ -640,11 +640,11 @@ private Q_SLOTS:
         hotel->database.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
                             "('ST', 'DAY3', 3, 100)");
         for (const auto &[typedHours, expectedHours] : {std::pair(0, 3), std::pair(5, 5)}) {
-            pricing->chooseRatecode("DAY");
+            pricing->applySelectedRatecode("DAY");
             QVERIFY(waitForPrice());
             if (typedHours > 0)
                 base.dep = base.arr.addSecs(typedHours * 3600);
-            pricing->chooseRatecode("DAY3");
+            pricing->applySelectedRatecode("DAY3");
             QVERIFY(waitForPrice());
             QCOMPARE(hours(), expectedHours);
         }
@@ -657,7 +657,7 @@ private Q_SLOTS:
         pricing->removeMember();
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, dep);
-        pricing->chooseStayClass("L");
+        pricing->applySelectedStayClass("L");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode, "LONG");
         QCOMPARE(StayPeriod({base.arr, base.dep}).nights(), 30);
@@ -676,9 +676,9 @@ private Q_SLOTS:
             int from, bookedHours;
             bool isOpen, isSold;
         } cases[] = {{"DAY8", 8, 8, true, true}, {"DAY8", 7, 9, false, false}, {"DAY0", 3, 20, true, true}};
-        pricing->chooseStayClass("D");
+        pricing->applySelectedStayClass("D");
         for (const auto &[ratecode, from, bookedHours, isOpen, isSold] : cases) {
-            pricing->chooseRatecode(ratecode);
+            pricing->applySelectedRatecode(ratecode);
             QVERIFY(waitForPrice());
             pricing->resetToServerStay(stay);
             StayPeriod days{QDateTime(base.arr.date(), {from, 0}), {}};
@@ -737,8 +737,8 @@ private Q_SLOTS:
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->resetToServerStay(stay);
-        pricing->chooseStayClass("D");
-        pricing->chooseRatecode({});
+        pricing->applySelectedStayClass("D");
+        pricing->applySelectedRatecode({});
         QVERIFY(waitForPrice());
         QVERIFY(base.ratecode.isEmpty()); // the user has cleared the field to select another code
         base.rmtype = "SK";
@@ -762,16 +762,16 @@ private Q_SLOTS:
         pricing->resetToServerStay(stay);
         QVERIFY(waitForPrice());
         const auto initialBase = base;
-        pricing->chooseStayClass("D");
+        pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(joinStayCodes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
-        pricing->chooseStayClass("L");
+        pricing->applySelectedStayClass("L");
         QVERIFY(waitForPrice());
         QCOMPARE(joinStayCodes().section(' ', 0, 1), "L LONG");
         QVERIFY(base.arr == initialBase.arr && base.dep == initialBase.dep);
-        pricing->chooseStayClass("F");
+        pricing->applySelectedStayClass("F");
         QVERIFY(waitForPrice());
         QVERIFY(base == initialBase);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Company);
@@ -780,14 +780,14 @@ private Q_SLOTS:
         base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
         pricing->resetToServerStay(stay);
-        pricing->chooseStayClass("F");
+        pricing->applySelectedStayClass("F");
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
         pricing->resetToServerStay(stay);
-        pricing->chooseStayClass("D");
+        pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
         QVERIFY(base.dep >= now && StayPeriod({base.arr, base.dep}).hours() >= 4);
@@ -811,16 +811,16 @@ private Q_SLOTS:
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
             pricings[i]->resetToServerStay(stay, i);
-            pricings[i]->chooseGuestType(RateGuestType::Company);
-            pricings[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
+            pricings[i]->applySelectedGuestType(RateGuestType::Company);
+            pricings[i]->applySelectedCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
             QVERIFY(waitForPrice(*pricings[i]));
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
             QCOMPARE(blocks[i].realRate, findPrice("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
         }
         // The company search found an agency, which has no company rates.
-        pricings[1]->chooseCompany(QVariantMap{{"id", 3}, {"sys_cat", "A"}, {"code1", "GROUP"}, {"src", "AGT"}});
+        pricings[1]->applySelectedCompany(QVariantMap{{"id", 3}, {"sys_cat", "A"}, {"code1", "GROUP"}, {"src", "AGT"}});
         QCOMPARE(blocks[1].ratecode + ' ' + base.src, "CORP AGT");
-        pricings[1]->chooseRatecode({});
+        pricings[1]->applySelectedRatecode({});
         QCOMPARE(blocks[1].realRate, Money(0)); // the price of another code must not be displayed
         QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode, "C CORP");
 
@@ -831,16 +831,16 @@ private Q_SLOTS:
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
         pricings[0]->resetToServerStay(stay, 0);
-        pricings[0]->chooseGuestType(RateGuestType::Individual);
+        pricings[0]->applySelectedGuestType(RateGuestType::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
-        pricings[0]->chooseRatecode("RACK");
+        pricings[0]->applySelectedRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList.clear();
-        pricings[0]->chooseRatecode("RACK");
+        pricings[0]->applySelectedRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "RACK");
-        pricings[0]->chooseGuestType(RateGuestType::Member);
-        pricings[0]->chooseCard("V80002", true);
+        pricings[0]->applySelectedGuestType(RateGuestType::Member);
+        pricings[0]->applySelectedCard("V80002", true);
         QVERIFY(waitForPrice(*pricings[0]));
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
@@ -893,9 +893,9 @@ private Q_SLOTS:
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->resetToServerStay(stay, 0);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
-        pricing->chooseGuestType(RateGuestType::Individual);
+        pricing->applySelectedGuestType(RateGuestType::Individual);
         QCOMPARE(base.memberNo, "V80001");
-        pricing->chooseRatecode("RACK");
+        pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
         QCOMPARE(base.memberNo, "");
         QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Individual);
@@ -944,7 +944,7 @@ private Q_SLOTS:
         // The user changes the block from complimentary back to a paid rate. Its price returns.
         pricing->priceRelevantFields().ratecodeCategory = "R";
         pricing->handleEditedRateFields();
-        pricing->chooseRatecode("RACK");
+        pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));

@@ -29,7 +29,7 @@ class RatesTest : public QObject
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer.value_or(Answer());
     }
-    CardBenefits fetchBenefits(const QString &cardNo, bool isSelf, bool isNewStay = true)
+    CardBenefits fetchCardBenefits(const QString &cardNo, bool isSelf, bool isNewStay = true)
     {
         const auto member = waitForReply<std::optional<MemberWithCardDto>>(
             [&](auto done) { CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", done); });
@@ -43,14 +43,15 @@ private Q_SLOTS:
 
     void cardGivesMoreBenefitsToItsHolder()
     {
-        const auto benefitsOfHolder = fetchBenefits("V80002", true), benefitsOfFriend = fetchBenefits("V80002", false);
+        const auto benefitsOfHolder = fetchCardBenefits("V80002", true),
+                   benefitsOfFriend = fetchCardBenefits("V80002", false);
         QCOMPARE(benefitsOfHolder.ratecodes, (QStringList{"MEMB", "MEMBB"}));
         QCOMPARE(benefitsOfHolder.checkOutTime, QTime(16, 0));
         QCOMPARE(benefitsOfHolder.reservationHeldUntil, QTime(22, 0));
         QCOMPARE(benefitsOfFriend.ratecodes, benefitsOfHolder.ratecodes);
         QVERIFY(!benefitsOfFriend.checkOutTime.isValid());
-        QVERIFY(!fetchBenefits("V80002", true, false).reservationHeldUntil.isValid());
-        QVERIFY(fetchBenefits("V80003", true).ratecodes.isEmpty());
+        QVERIFY(!fetchCardBenefits("V80002", true, false).reservationHeldUntil.isValid());
+        QVERIFY(fetchCardBenefits("V80003", true).ratecodes.isEmpty());
     }
 
     // One user assigns a room and adds a remark, while another reserves one more room.
@@ -99,7 +100,7 @@ private Q_SLOTS:
         QVERIFY(selection.isByHour());
         QTest::qWait(100);
         QCOMPARE(selectedCode(), "DAY");
-        simulateFailure(*hotel, "findCodeRatecodeByCodeAndDate");
+        failNextCall(*hotel, "findCodeRatecodeByCodeAndDate");
         selection.selectRatecode("GROUP");
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(selectedCode(), QString());
@@ -131,7 +132,7 @@ private Q_SLOTS:
             return callAndWait(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, "");
         };
         const auto countBefore = unapprovedAdjustments().size();
-        simulateFailure(*hotel, "saveRatecodeAdjustAndSub", "cut");
+        failNextCall(*hotel, "saveRatecodeAdjustAndSub", "cut");
         QVERIFY(!runAndGetFault(saveAdjustment));
         QVERIFY(!runAndGetFault(saveAdjustment));
         QCOMPARE(unapprovedAdjustments().size(), countBefore + 1);
@@ -140,10 +141,10 @@ private Q_SLOTS:
         adjustment.isAudit = "T";
         requestTime = adjustment.modifyDatetime;
         for (int i = 0; i < 2; ++i) // the query before the request fails, and so does its automatic repetition
-            simulateFailure(*hotel, "listRatecodeAdjustUnAudit", "cut");
+            failNextCall(*hotel, "listRatecodeAdjustUnAudit", "cut");
         const auto queryFault = runAndGetFault(saveAdjustment);
         QVERIFY(queryFault && !PendingRequest::isPendingFault(*queryFault));
-        simulateFailure(*hotel, "updateRatecodeAdjustAndSub", "cut");
+        failNextCall(*hotel, "updateRatecodeAdjustAndSub", "cut");
         QVERIFY(!runAndGetFault(saveAdjustment));
         QVERIFY(!runAndGetFault(saveAdjustment));
         QCOMPARE(adjustedPrice(), priceBefore + 10);

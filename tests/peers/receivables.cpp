@@ -113,7 +113,7 @@ private Q_SLOTS:
             ReceivableChanges::writeOff(writeOff.paymentAssignments(), startTime, done, failed);
         };
         const auto remainingAmount = [&] { return fetchOpenEntries("803").value(0).openAmount(); };
-        simulateFailure(*hotel, "updateOutAmount", "cut");
+        failNextCall(*hotel, "updateOutAmount", "cut");
         QVERIFY(!runAndGetFault(sendWriteOff)); // the program finds the result although the reply is lost
         QCOMPARE(fetchOpenEntries("803").size(), 41);
         QCOMPARE(remainingAmount(), Money(250));
@@ -131,7 +131,7 @@ private Q_SLOTS:
         const auto reverseMatching = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::reverseWriteOff("803", matchingId, startTime, done, failed);
         };
-        simulateFailure(*hotel, "updateApplyBack", "cut");
+        failNextCall(*hotel, "updateApplyBack", "cut");
         QVERIFY(!runAndGetFault(reverseMatching));
         QVERIFY(!runAndGetFault(reverseMatching));
         QCOMPARE(fetchOpenEntries("803").size(), 42);
@@ -161,16 +161,16 @@ private Q_SLOTS:
             const Callback<Num> posted{done, [done](Num) { done(); }};
             ReceivableChanges::postEntry(entry, {}, posted, failed);
         };
-        simulateFailure(*hotel, "addaccount", "cut");
+        failNextCall(*hotel, "addaccount", "cut");
         QVERIFY(!runAndGetFault(postEntryAgain));
         QVERIFY(!runAndGetFault(postEntryAgain));
         QCOMPARE(balance("801"), Money(2000));
 
         // The reply is lost, and the user changes the payment code before the program knows the result.
         entry = ReceivableChanges::createEntry("801", transfer, 100, newTimestamp());
-        simulateFailure(*hotel, "addaccount", "cut");
-        simulateFailure(*hotel, "findArAccountByAccnt", "fail");
-        simulateFailure(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
+        failNextCall(*hotel, "addaccount", "cut");
+        failNextCall(*hotel, "findArAccountByAccnt", "fail");
+        failNextCall(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
         QVERIFY(runAndGetFault(postEntryAgain));
         entry.taCode = "9310";
         const auto fault = runAndGetFault(postEntryAgain);
@@ -191,7 +191,7 @@ private Q_SLOTS:
                                        }};
             ReceivableChanges::openAccount(account, startTime, opened, failed);
         };
-        simulateFailure(*hotel, "addArAccount", "cut");
+        failNextCall(*hotel, "addArAccount", "cut");
         QVERIFY(!runAndGetFault(openNewAccount));
         QVERIFY(!runAndGetFault(openNewAccount));
         QCOMPARE(hotel->database.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(),
@@ -305,7 +305,7 @@ private Q_SLOTS:
         phone.code = "9200";
         phone.arrangeCode = "98";
         const auto entry = ReceivableChanges::createEntry("802", phone, 60, newTimestamp());
-        simulateFailure(*hotel, "getLastScan", "refuse");
+        failNextCall(*hotel, "getLastScan", "refuse");
         QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::postEntry(entry, "28123", {done, [done](Num) { done(); }}, failed);
         }));

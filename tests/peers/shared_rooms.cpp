@@ -214,7 +214,7 @@ private Q_SLOTS:
         extendedStay.masterBase.dep = timeOnDay(2, 12);
         for (const bool areDatesKnown : {true, false}) {
             if (!areDatesKnown)
-                simulateFailure(*hotel, "findByMasterId");
+                failNextCall(*hotel, "findByMasterId");
             std::optional<QString> warning;
             checkRoomAvailability(extendedStay, savedStay, {this, [&](const QString &text, bool) { warning = text; }});
             QTRY_VERIFY(warning);

@@ -39,7 +39,7 @@ class WalkInTest : public QObject
         return waitForReply<FMasterDto>(
             [&](auto done, auto failed) { StayDesk::saveStay(stay, loaded, done, failed); });
     }
-    void simulateFailures(const QString &call, const QString &kind, int times = 1)
+    void failNextCalls(const QString &call, const QString &kind, int times = 1)
     {
         bool done = false;
         Http::postForm(QUrl(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind +
@@ -147,7 +147,7 @@ private Q_SLOTS:
         deposit.arrangeCode = "98";
         deposit.pay = 500.1;
         deposit.genDate = QDateTime::currentDateTime();
-        simulateFailures("saveAccount", "cut");
+        failNextCalls("saveAccount", "cut");
         const auto postDeposit = [&] {
             return waitForReply<Num>(
                 [&](auto done, auto failed) { Deposits::postPaymentOrCharge(deposit, done, failed); });
@@ -214,7 +214,7 @@ private Q_SLOTS:
 
         FaceMatch::savePendingScan(scan, guest);
         FaceMatch::linkScanToStay(other, 20202);
-        simulateFailures("taobaoFacescanFacade.update", "fail");
+        failNextCalls("taobaoFacescanFacade.update", "fail");
         FaceMatch::linkScanToStay(guest, 20201);
         int refreshed = 0;
         const auto refresh = [&] { FaceMatch::retryUnsentMatches({this, [&] { ++refreshed; }}); };
@@ -240,8 +240,8 @@ private Q_SLOTS:
     void lostReplyChecksInOnce()
     {
         const auto stay = createStayRecord(findFreeRoom(), "Lost");
-        simulateFailures("saveWalkIn", "cut");
-        simulateFailures("findMasterBaseInHotel", "cut", 2);
+        failNextCalls("saveWalkIn", "cut");
+        failNextCalls("findMasterBaseInHotel", "cut", 2);
         QVERIFY(saveStay(stay).isNew());
         QVERIFY(fault);
         auto stayInOtherRoom = stay;
@@ -268,7 +268,7 @@ private Q_SLOTS:
         const auto stay = createStayRecord(findFreeRoom(), "Held up");
         auto stayInOtherRoom = stay;
         stayInOtherRoom.masterBase.rmno = findFreeRoom("D");
-        simulateFailures("saveWalkIn", "late");
+        failNextCalls("saveWalkIn", "late");
         for (const auto &typed : {stay, stayInOtherRoom}) {
             QVERIFY(saveStay(typed).isNew());
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
@@ -290,7 +290,7 @@ private Q_SLOTS:
                 Deposits::postPaymentOrCharge(Deposits::toFolioLine(guest, payment), done, failed);
             });
         };
-        simulateFailures("saveAccount", "late");
+        failNextCalls("saveAccount", "late");
         for (const auto amount : {300., 301.}) {
             payment.amount = amount;
             postDeposit();
@@ -312,9 +312,9 @@ private Q_SLOTS:
         const auto savedReservations = [&] {
             return hotel->database.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
         };
-        simulateFailures("saveReserve", "cut");
-        simulateFailures("listReserve1", "cut", 2);
-        simulateFailures("listReserve1", ""); // the query before the request succeeds
+        failNextCalls("saveReserve", "cut");
+        failNextCalls("listReserve1", "cut", 2);
+        failNextCalls("listReserve1", ""); // the query before the request succeeds
         QVERIFY(saveStay(stay).isNew());
         stay.serialVersionUID = FMasterDto().serialVersionUID; // the form was closed, and the stay is typed again
         stay.rsvSrcList.first().remark = "quiet side";
@@ -337,8 +337,8 @@ private Q_SLOTS:
         // Another block is saved, but its reply is lost. Then its type is changed, and another block is added.
         const auto lastSaved = ours;
         ours.rsvSrcList.append(block);
-        simulateFailures("updateReserve", "cut");
-        simulateFailures("findByMasterId", "cut", 2);
+        failNextCalls("updateReserve", "cut");
+        failNextCalls("findByMasterId", "cut", 2);
         QVERIFY(saveStay(ours).isNew());
         ours.rsvSrcList.last().rmtype = "DK";
         block.rmtype = "SU";
@@ -359,9 +359,9 @@ private Q_SLOTS:
             account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
             account.masterBase.arr = QDateTime::currentDateTime();
             account.masterGuest.name = name;
-            simulateFailures("saveHMaster", "cut");
-            simulateFailures("listBySyslistMeta", "cut", 2);
-            simulateFailures("listBySyslistMeta", ""); // the query before the request succeeds
+            failNextCalls("saveHMaster", "cut");
+            failNextCalls("listBySyslistMeta", "cut", 2);
+            failNextCalls("listBySyslistMeta", ""); // the query before the request succeeds
             QVERIFY(saveStay(account).isNew());
             account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
@@ -435,8 +435,8 @@ private Q_SLOTS:
         auto stay = loaded;
         stay.masterLiveList.append(StayDesk::createSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
-        simulateFailures("updateMaster", "cut");
-        simulateFailures("findByMasterId", "cut", 2);
+        failNextCalls("updateMaster", "cut");
+        failNextCalls("findByMasterId", "cut", 2);
         QVERIFY(saveStay(stay).isNew());
         stay.masterGuest.mobile = "13900001111";
         stay.masterLiveList.first().masterGuest.name = "Corrected";
@@ -491,8 +491,8 @@ private Q_SLOTS:
                 Deposits::postPaymentOrCharge(Deposits::toFolioLine(stay, payment), done, failed);
             });
         };
-        simulateFailures("saveAccount", "cut");
-        simulateFailures("listAccountByAccnt", "cut", 2);
+        failNextCalls("saveAccount", "cut");
+        failNextCalls("listAccountByAccnt", "cut", 2);
         postDeposit();
         QVERIFY(fault);
         payment.amount = 200;
@@ -523,7 +523,7 @@ private Q_SLOTS:
         payment.amount = 1000.5;
         payment.cardNo = "6222";
         payment.entryStartedAt = QDateTime::currentDateTime();
-        simulateFailures("saveAccredit", "cut");
+        failNextCalls("saveAccredit", "cut");
         for (int i = 0; i < 2; ++i)
             QVERIFY2(waitForReply<bool>([&](auto done, auto failed) {
                          Deposits::postHold(Deposits::toHold(stay, payment), {this, [=] { done(true); }}, failed);
@@ -554,7 +554,7 @@ private Q_SLOTS:
         auto stay = saveStay(createStayRecord(findFreeRoom(), "Longer"));
         const auto formerDeparture = stay.masterBase.dep;
         stay.masterBase.dep = formerDeparture.addDays(2);
-        stay.stayRsvRate = createAddedNights(formerDeparture, stay.masterBase.dep, 250.5);
+        stay.stayRsvRate = createRatesForAddedNights(formerDeparture, stay.masterBase.dep, 250.5);
         stay = saveStay(stay);
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
         // The stay is saved again with another remark. The agreed price is kept.

@@ -51,13 +51,13 @@ class CallTest : public QObject
         [&] { QTRY_VERIFY(outcome); }();
         return outcome.value_or(std::nullopt);
     }
-    std::optional<Fault> listBeds()
+    std::optional<Fault> listBedsAndGetFault()
     {
         return runAndGetFault([this](const auto &done, const auto &failed) {
             BedFacade::listBeds({2, 9}, {}, {this, [done](const QList<Bed> &) { done(); }}, failed);
         });
     }
-    std::optional<Fault> makeBed()
+    std::optional<Fault> makeBedAndGetFault()
     {
         return runAndGetFault([](const auto &done, const auto &failed) { BedFacade::makeBed(done, failed); });
     }
@@ -66,7 +66,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         qputenv("MIVO_DESCRIPTION", "@");
-        server.answer = [this](const QByteArray &, const QByteArray &body) {
+        server.createReply = [this](const QByteArray &, const QByteArray &body) {
             const auto request = amf::unpack(body);
             lastRequest = request.message.value<RemotingMessage>();
             return rawReply.isEmpty() ? FakeHttpServer::response(amf::packReply(request, result)) : rawReply;
@@ -100,7 +100,7 @@ private Q_SLOTS:
         QCOMPARE(SimpleBytesCompress::uncompress(lastRequest.headers["userDtoBytes"].toByteArray()), "{user:7}");
         QVERIFY(qAbs(DateUtils::serverTime().secsTo(QDateTime::currentDateTime())) < 5);
 
-        QVERIFY(!listBeds());
+        QVERIFY(!listBedsAndGetFault());
         QVERIFY2(lastRequest.headers["DSId"] != "nil", "later calls must contain the client id from the server");
     }
 
@@ -148,7 +148,7 @@ private Q_SLOTS:
         this->result = result;
         QSignalSpy masks(Service::dispatcher(), &Service::busyEnded);
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
-        const auto fault = listBeds();
+        const auto fault = listBedsAndGetFault();
         QVERIFY(fault);
         QTEST(int(fault->kind), "kind");
         QTEST(fault->faultCode, "code");
@@ -161,16 +161,16 @@ private Q_SLOTS:
     void callTimesOutWithoutServer()
     {
         LoadConfig::requestTimeout = 1;
-        server.answer = [answer = server.answer, this](const QByteArray &head, const QByteArray &body) {
+        server.createReply = [answer = server.createReply, this](const QByteArray &head, const QByteArray &body) {
             return rawReply == "never" ? QByteArray() : answer(head, body);
         };
         rawReply = "never";
-        auto fault = makeBed();
+        auto fault = makeBedAndGetFault();
         QVERIFY(fault && fault->kind == Fault::TimedOut);
         QCOMPARE(fault->faultCode, "Client.Error.RequestTimeout");
 
         RemoteConn::setEndpoint("http://127.0.0.1:1/messagebroker/amf");
-        fault = makeBed();
+        fault = makeBedAndGetFault();
         QVERIFY(fault && fault->kind == Fault::Transport);
         QCOMPARE(fault->faultCode, "Client.Error.MessageSend");
         QVERIFY(faultText(*fault).contains("127.0.0.1:1"));
@@ -179,21 +179,21 @@ private Q_SLOTS:
     void onlyQueriesAreRetried()
     {
         int truncatedReplies = 1;
-        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
-        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+        const auto restore = qScopeGuard([this, answer = server.createReply] { server.createReply = answer; });
+        server.createReply = [&, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             return truncatedReplies-- > 0 ? QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\n\0\3")
                                           : answer(head, body);
         };
-        QVERIFY(!listBeds());
+        QVERIFY(!listBedsAndGetFault());
         QCOMPARE(server.requestCount, 2);
 
         truncatedReplies = 9;
         server.requestCount = 0;
-        auto fault = listBeds();
+        auto fault = listBedsAndGetFault();
         QVERIFY(fault);
         QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
         QCOMPARE(server.requestCount, 2);
-        fault = makeBed();
+        fault = makeBedAndGetFault();
         QVERIFY(fault);
         QCOMPARE(fault->faultCode, "Client.Error.DeliveryInDoubt");
         QCOMPARE(server.requestCount, 3);
@@ -216,9 +216,9 @@ private Q_SLOTS:
     // change.
     void failedReloadAfterChangeAsksToVerify()
     {
-        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
+        const auto restore = qScopeGuard([this, answer = server.createReply] { server.createReply = answer; });
         bool isChangeReplyLost = false;
-        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+        server.createReply = [&, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             const auto reply = answer(head, body);
             return lastRequest.operation == u"listBeds" ? FakeHttpServer::response("", "503 Busy")
                    : isChangeReplyLost                  ? reply.first(99)
@@ -245,41 +245,41 @@ private Q_SLOTS:
     void queryIsRetriedAfterTimeout()
     {
         LoadConfig::requestTimeout = 1;
-        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
-        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+        const auto restore = qScopeGuard([this, answer = server.createReply] { server.createReply = answer; });
+        server.createReply = [&, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             return server.requestCount == 1 ? QByteArray() : answer(head, body);
         };
-        QVERIFY(!listBeds());
+        QVERIFY(!listBedsAndGetFault());
         QCOMPARE(server.requestCount, 2);
     }
 
     void lostRequestIsDetectedBeforeTimeout()
     {
-        const auto restore = qScopeGuard([this, answer = server.answer, usualDelay = connectionCheckDelay] {
-            server.answer = answer;
+        const auto restore = qScopeGuard([this, answer = server.createReply, usualDelay = connectionCheckDelay] {
+            server.createReply = answer;
             server.postDelayMs = 0;
             connectionCheckDelay = usualDelay;
         });
         connectionCheckDelay = std::chrono::milliseconds(100);
         int receivedPosts = 0, lostPosts = 0;
-        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+        server.createReply = [&, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             if (!head.startsWith("POST"))
                 return lostPosts < 9 ? FakeHttpServer::response({}) : QByteArray();
             return ++receivedPosts <= lostPosts ? QByteArray() : answer(head, body);
         };
         server.postDelayMs = 500;
-        QVERIFY(!listBeds());
+        QVERIFY(!listBedsAndGetFault());
         QCOMPARE(receivedPosts, 1);
 
         server.postDelayMs = 0;
         receivedPosts = 0;
         lostPosts = 1;
-        QVERIFY(!listBeds());
+        QVERIFY(!listBedsAndGetFault());
         QCOMPARE(receivedPosts, 2);
 
         receivedPosts = 0;
         lostPosts = 9; // the server is unreachable
-        const auto fault = listBeds();
+        const auto fault = listBedsAndGetFault();
         QVERIFY(fault);
         QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
         QCOMPARE(receivedPosts, 2);
@@ -287,20 +287,20 @@ private Q_SLOTS:
 
     void closedIdleConnectionIsReplaced()
     {
-        QVERIFY(!listBeds());
+        QVERIFY(!listBedsAndGetFault());
         // The server closes the connections as the next request arrives.
         for (auto *socket : server.findChildren<QTcpSocket *>()) {
             socket->disconnect(&server);
             connect(socket, &QTcpSocket::readyRead, socket, &QTcpSocket::abort);
         }
-        QVERIFY(!makeBed());
-        QVERIFY(!listBeds());
+        QVERIFY(!makeBedAndGetFault());
+        QVERIFY(!listBedsAndGetFault());
     }
 
     void hangingCallsDoNotBlockOthers()
     {
-        const auto answer = server.answer;
-        server.answer = [](auto &&...) { return QByteArray(); };
+        const auto answer = server.createReply;
+        server.createReply = [](auto &&...) { return QByteArray(); };
         int failedCount = 0;
         for (int i = 0; i < 6; ++i) { // uses all connections of the pool
             BedFacade::listBeds({}, {}, {}, {this, [&](const Fault &) { ++failedCount; }});
@@ -309,14 +309,14 @@ private Q_SLOTS:
         QTRY_COMPARE(server.requestCount, 12);
         Service::cancelBlockingCalls();
         QCOMPARE(failedCount, 6);
-        server.answer = answer;
-        QVERIFY(!listBeds());
+        server.createReply = answer;
+        QVERIFY(!listBedsAndGetFault());
     }
 
     void ordinaryCallsAreNotSentWithoutSession()
     {
         Service::session_invalid = true;
-        const auto fault = listBeds();
+        const auto fault = listBedsAndGetFault();
         QVERIFY(fault && fault->kind == Fault::NoSession);
         QCOMPARE(server.requestCount, 0);
         bool isUnlocked = false;
@@ -331,8 +331,8 @@ private Q_SLOTS:
     // The user has logged in again when the reply to an earlier, slow call arrives. It must not lock the program again.
     void lateReplyOfLostSessionDoesNotLockAgain()
     {
-        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
-        server.answer = [this, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+        const auto restore = qScopeGuard([this, answer = server.createReply] { server.createReply = answer; });
+        server.createReply = [this, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             const auto reply = answer(head, body);
             result = {};
             return reply;
@@ -396,7 +396,7 @@ private Q_SLOTS:
     {
         Service::lockTime = QDateTime::currentDateTime().addSecs(-31 * 60);
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
-        const auto fault = listBeds();
+        const auto fault = listBedsAndGetFault();
         QVERIFY(fault && fault->isSessionLost());
         QCOMPARE(serviceErrors.size(), 1);
         QCOMPARE(server.requestCount, 0);
@@ -443,11 +443,11 @@ private Q_SLOTS:
             connect(Service::dispatcher(), &Service::remoteCallFailed, this,
                     [&](const Fault &fault, bool alert) { reported << (alert ? "notice " : "") + fault.operation; });
         QStringList failedCalls;
-        const auto restore = qScopeGuard([&, answer = server.answer] {
-            server.answer = answer;
+        const auto restore = qScopeGuard([&, answer = server.createReply] {
+            server.createReply = answer;
             disconnect(errorConnection);
         });
-        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+        server.createReply = [&, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             rawReply = server.requestCount > 1 ? "no answer" : "";
             return answer(head, body);
         };

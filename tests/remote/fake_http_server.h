@@ -4,12 +4,12 @@
 #include <QTcpSocket>
 #include <QTimer>
 
-// Replies to every HTTP request with the bytes that `answer` returns, or not at all if they are null. Closes the
+// Replies to every HTTP request with the bytes that `createReply` returns, or not at all if they are null. Closes the
 // connection if they are shorter than their Content-Length.
 class FakeHttpServer : public QTcpServer
 {
 public:
-    std::function<QByteArray(const QByteArray &head, const QByteArray &body)> answer;
+    std::function<QByteArray(const QByteArray &head, const QByteArray &body)> createReply;
     int requestCount = 0;
     int postDelayMs = 0; // delay of the reply to a POST request
 
@@ -43,7 +43,7 @@ private:
             return;
         socket->skip(head.size() + 4 + size);
         ++requestCount;
-        const auto bytes = answer(head, received.mid(head.size() + 4, size));
+        const auto bytes = createReply(head, received.mid(head.size() + 4, size));
         if (bytes.isNull())
             return;
         if (postDelayMs && head.startsWith("POST"))

@@ -27,7 +27,7 @@ private Q_SLOTS:
     void postsFormsAndFiles()
     {
         QByteArray head, body;
-        server.answer = [&](const QByteArray &h, const QByteArray &b) {
+        server.createReply = [&](const QByteArray &h, const QByteArray &b) {
             head = h;
             body = b;
             return FakeHttpServer::response("登录");
@@ -61,14 +61,14 @@ private Q_SLOTS:
     void failuresAreReported()
     {
         QFETCH(QByteArray, answer);
-        server.answer = [&](const QByteArray &, const QByteArray &) { return answer; };
+        server.createReply = [&](const QByteArray &, const QByteArray &) { return answer; };
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("/x: ")); // the warning in the log
         const auto result = waitForResponse([&](auto done) {
             Http::postForm(server.url("x?pw=1"), {{"amount", "9"}}, done, {.timeout = 300ms});
         });
         QVERIFY(!result);
         QVERIFY(result.error.contains(server.url("x")) && !result.error.contains("pw"));
-        QCOMPARE(result.timedOut, answer.isNull());
+        QCOMPARE(result.hasTimedOut, answer.isNull());
         QTEST(result.status, "status");
         QCOMPARE(server.requestCount, 1); // never sent twice
     }
@@ -76,7 +76,7 @@ private Q_SLOTS:
     void cookiesAreCleared()
     {
         QByteArray head;
-        server.answer = [&](const QByteArray &h, const QByteArray &) {
+        server.createReply = [&](const QByteArray &h, const QByteArray &) {
             head = h;
             return FakeHttpServer::response("", "200 OK", "Set-Cookie: JSESSIONID=7\r\n");
         };
@@ -92,7 +92,7 @@ private Q_SLOTS:
     // A timer that keeps running would hold its memory until the timeout.
     void responseStopsItsTimer()
     {
-        server.answer = [](const QByteArray &, const QByteArray &) { return FakeHttpServer::response(""); };
+        server.createReply = [](const QByteArray &, const QByteArray &) { return FakeHttpServer::response(""); };
         const auto *dispatcher = QAbstractEventDispatcher::instance();
         const auto childCount = dispatcher->children().size();
         for (int i = 0; i < 3; ++i)
@@ -102,7 +102,7 @@ private Q_SLOTS:
 
     void abortedTransferGivesNoResponse()
     {
-        server.answer = [](const QByteArray &, const QByteArray &) { return QByteArray(); };
+        server.createReply = [](const QByteArray &, const QByteArray &) { return QByteArray(); };
         bool answered = false;
         auto transfer =
             Http::get(server.url(""), {this, [&](const Http::Response &) { answered = true; }}, {.timeout = 1s});

@@ -17,9 +17,9 @@ class AccountActionsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
-    static ShownFolio makeFolioView(const char *sta, const char *kind = "F")
+    static ShownFolio createShownFolio(const char *sta, const char *kind = "F")
     {
         ShownFolio view;
         view.stay.masterBase.id = view.stay.masterBase.masterId = 10001;
@@ -39,21 +39,21 @@ class AccountActionsTest : public QObject
     }
     static bool offersActions(const ShownFolio &view, const char *actions)
     {
-        const auto usableActions = ::enabledActions(allFolioActions(), view);
+        const auto usableActions = ::enabledActionCaptions(allFolioActions(), view);
         const auto expectedActions = QString(actions).split(' ');
         return std::all_of(expectedActions.begin(), expectedActions.end(),
                            [&](const QString &name) { return usableActions.contains(name); });
     }
     static bool hidesActions(const ShownFolio &view, const char *actions)
     {
-        const auto usableActions = ::enabledActions(allFolioActions(), view);
+        const auto usableActions = ::enabledActionCaptions(allFolioActions(), view);
         const auto hiddenActions = QString(actions).split(' ');
         return std::none_of(hiddenActions.begin(), hiddenActions.end(),
                             [&](const QString &name) { return usableActions.contains(name); });
     }
 
 private Q_SLOTS:
-    void initTestCase() { setStorageFolder(folder.path()); }
+    void initTestCase() { setStorageFolder(temporaryFolder.path()); }
 
     void everyActionHasTextAndUniqueKey()
     {
@@ -70,39 +70,39 @@ private Q_SLOTS:
     void actionsFollowStateOfStay()
     {
         const char *changingActions = "settle_room scan_pay folio_post folio_adjust folio_article folio_room_charge";
-        QVERIFY(offersActions(makeFolioView("I"), changingActions));
-        QVERIFY(offersActions(makeFolioView("I"), "suspend print_bills invoice daily_roomrate folio_back"));
+        QVERIFY(offersActions(createShownFolio("I"), changingActions));
+        QVERIFY(offersActions(createShownFolio("I"), "suspend print_bills invoice daily_roomrate folio_back"));
 
-        auto archivedStay = makeFolioView("O");
+        auto archivedStay = createShownFolio("O");
         archivedStay.stay.msType = "history";
         archivedStay.isHistory = true;
         QVERIFY(hidesActions(archivedStay, changingActions));
         QVERIFY(offersActions(archivedStay, "print_bills folio_back"));
-        QVERIFY(hidesActions(makeFolioView("O", "H"), changingActions)); // a closed house account
-        QVERIFY(offersActions(makeFolioView("I", "H"), "folio_post settle_room"));
+        QVERIFY(hidesActions(createShownFolio("O", "H"), changingActions)); // a closed house account
+        QVERIFY(offersActions(createShownFolio("I", "H"), "folio_post settle_room"));
         QVERIFY(hidesActions(ShownFolio(), changingActions));
         QVERIFY(hidesActions(ShownFolio(), "print_bills invoice"));
-        QVERIFY2(offersActions(makeFolioView("O"), "folio_post settle_room"),
+        QVERIFY2(offersActions(createShownFolio("O"), "folio_post settle_room"),
                  "late charges can be posted after check-out");
 
         // A stay without open lines can't be checked out if it has ended or never begun.
-        auto notArrived = makeFolioView("R");
+        auto notArrived = createShownFolio("R");
         notArrived.isEmpty = true;
         QVERIFY(hidesActions(notArrived, "settle_room"));
-        auto departed = makeFolioView("O");
+        auto departed = createShownFolio("O");
         departed.isEmpty = true;
-        departed.stay.masterLinkList = {makeFolioView("O").stay};
+        departed.stay.masterLinkList = {createShownFolio("O").stay};
         QVERIFY(hidesActions(departed, "settle_room scan_pay"));
         departed.onlyOpenLines = false;
         QVERIFY(hidesActions(departed, "scan_pay"));
         departed.onlyOpenLines = true;
         departed.onlyThisRoom = false;
         QVERIFY(hidesActions(departed, "settle_linked settle_rooms"));
-        departed.stay.masterLinkList << makeFolioView("I").stay;
+        departed.stay.masterLinkList << createShownFolio("I").stay;
         QVERIFY(offersActions(departed, "settle_linked settle_rooms"));
         // One room and all linked rooms are settled in separate views. The refusal names the right view.
-        auto linked = makeFolioView("I");
-        linked.stay.masterLinkList = {makeFolioView("I").stay};
+        auto linked = createShownFolio("I");
+        linked.stay.masterLinkList = {createShownFolio("I").stay};
         for (const bool thisRoom : {true, false}) {
             linked.onlyThisRoom = thisRoom;
             QVERIFY(offersActions(linked, "settle_room settle_linked settle_rooms"));
@@ -114,13 +114,13 @@ private Q_SLOTS:
             QCOMPARE(refusalReasonOf("settle_linked"), thisRoom ? "settle_all_linked" : "");
         }
 
-        auto reservation = makeFolioView("R");
+        auto reservation = createShownFolio("R");
         reservation.stay.masterBase.rsvId = 10001;
         reservation.stay.masterLinkList.resize(1);
         QVERIFY(hidesActions(reservation, "suspend folio_room_charge"));
         QVERIFY(offersActions(reservation, "settle_room settle_linked"));
 
-        auto marketplace = makeFolioView("I");
+        auto marketplace = createShownFolio("I");
         QVERIFY(hidesActions(marketplace, "marketplace_settle"));
         marketplace.stay.masterSub.webClass = "TAOBAO_FACE";
         QVERIFY(offersActions(marketplace, "marketplace_settle settle_room"));
@@ -130,24 +130,24 @@ private Q_SLOTS:
     // have to leave, too.
     void guestWithoutSharersIsDetected()
     {
-        const auto singleGuest = makeFolioView("I");
+        const auto singleGuest = createShownFolio("I");
         auto coGuest = singleGuest, couple = singleGuest, linkedRooms = singleGuest, otherRoom = singleGuest;
         coGuest.stay.masterBase.id = 10002;
         couple.stay.masterLiveList = {coGuest.stay};
         otherRoom.stay.masterBase.id = otherRoom.stay.masterBase.masterId = 10003;
         linkedRooms.stay.masterLinkList = {otherRoom.stay};
-        QVERIFY(singleGuest.isSingleGuest({10001}));
-        QVERIFY(linkedRooms.isSingleGuest({10003}));
-        QVERIFY(!linkedRooms.isSingleGuest({10001, 10003}));
-        QVERIFY(!couple.isSingleGuest({10001}));
-        QVERIFY2(!coGuest.isSingleGuest({10002}), "checking out a sharer checks out the whole room");
-        QVERIFY(!makeFolioView("I", "H").isSingleGuest({10001}));
+        QVERIFY(singleGuest.hasSingleGuest({10001}));
+        QVERIFY(linkedRooms.hasSingleGuest({10003}));
+        QVERIFY(!linkedRooms.hasSingleGuest({10001, 10003}));
+        QVERIFY(!couple.hasSingleGuest({10001}));
+        QVERIFY2(!coGuest.hasSingleGuest({10002}), "checking out a sharer checks out the whole room");
+        QVERIFY(!createShownFolio("I", "H").hasSingleGuest({10001}));
     }
 
     void actionsFollowSelectedLines()
     {
         const char *lineActions = "settle_lines folio_transfer folio_split folio_reverse";
-        auto folio = makeFolioView("I");
+        auto folio = createShownFolio("I");
         QVERIFY(hidesActions(folio, lineActions));
         folio.selectedLines = {createFolioLine("2020", "20")};
         QVERIFY(offersActions(folio, lineActions));
@@ -218,7 +218,7 @@ private Q_SLOTS:
     // would be a refund, so it is cleared.
     void changingDepositTypeClearsRefundAmount()
     {
-        PaymentForm payment(FormLayout::wideMeasures, PaymentForm::WithVoucher);
+        PaymentForm payment(FormLayout::fullWidthMeasures, PaymentForm::WithVoucher);
         auto *amount = payment.findChild<NumericTextinput *>();
         for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
             payment.resetForNewPayment(PaymentForm::Hold);

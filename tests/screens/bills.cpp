@@ -14,7 +14,7 @@ class BillScreensTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
 private Q_SLOTS:
     void directPrintReturnsUnlessItFails_data()
@@ -29,10 +29,10 @@ private Q_SLOTS:
     {
         QFETCH(QString, from);
         QFETCH(bool, canPrint);
-        const auto hotel = startHotelAndLogIn(folder.path());
+        const auto hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::FLASHPRINT, "N");
-        const auto file = folder.filePath(canPrint ? "printed.pdf" : "missing/printed.pdf");
+        const auto file = temporaryFolder.filePath(canPrint ? "printed.pdf" : "missing/printed.pdf");
         PrinterUtil::getPrinter().setOutputFileName(file);
         MiddleContent area({{"stay", make<HistroyClient>}, {StaticConst::CLIENT_BILL_VIEWER, make<BillViewerClient>}});
         area.show();
@@ -45,17 +45,17 @@ private Q_SLOTS:
         BillUtil::openViewer(form);
         if (canPrint) {
             QTRY_VERIFY(QFileInfo(file).size() > 1000);
-            QCOMPARE(area.currentKey(), from);
+            QCOMPARE(area.currentScreenKey(), from);
             QFile::remove(file);
         } else {
             QTRY_VERIFY(area.findChild<TheAlert *>());
-            QCOMPARE(area.currentKey(), StaticConst::CLIENT_BILL_VIEWER);
+            QCOMPARE(area.currentScreenKey(), StaticConst::CLIENT_BILL_VIEWER);
         }
     }
 
     void previewsAreDeletedAfterTenMinutes()
     {
-        const QDir previews(folder.filePath("previewTemp"));
+        const QDir previews(temporaryFolder.filePath("previewTemp"));
         QVERIFY(previews.mkpath("."));
         const QStringList recentFiles{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
         for (const auto &name : recentFiles + QStringList{"i_999999.pdf", "i_5.doc"})

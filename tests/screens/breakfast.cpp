@@ -19,9 +19,9 @@ class BreakfastTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
-    std::unique_ptr<PracticeDevices> devices;
+    std::unique_ptr<PracticeDevices> practiceDevices;
     QWidget window;
     PackagesBlendClient *station = nullptr;
 
@@ -41,20 +41,21 @@ class BreakfastTest : public QObject
     }
     void setCardOnReader(const QString &lockNumber)
     {
-        devices->setSimulatedState("206", lockNumber.isEmpty() ? "card" : "card," + lockNumber + ",,,1,C" + lockNumber);
+        practiceDevices->setSimulatedState("206", lockNumber.isEmpty() ? "card"
+                                                                       : "card," + lockNumber + ",,,1,C" + lockNumber);
     }
     // Also waits until the reader has noticed that the card is gone.
     void removeCard()
     {
         setCardOnReader({});
-        const auto previousCommandCount = devices->receivedCommands.size();
-        QTRY_VERIFY(devices->receivedCommands.size() > previousCommandCount + 1);
+        const auto previousCommandCount = practiceDevices->receivedCommands.size();
+        QTRY_VERIFY(practiceDevices->receivedCommands.size() > previousCommandCount + 1);
     }
     int recordedMealCount()
     {
         return hotel->database.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt();
     }
-    int postedMealCount()
+    int countMealCharges()
     {
         return hotel->database.cell("select count(*) from account where ta_code = '2000'").toInt();
     }
@@ -62,8 +63,8 @@ class BreakfastTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
-        devices = startDevices(folder.filePath("prints"), "fserver_doorcard");
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
+        practiceDevices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::commandInterval = std::chrono::milliseconds(1);
         MealCardReader::intervalUnit = std::chrono::milliseconds(5);
         PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
@@ -88,7 +89,7 @@ private Q_SLOTS:
             remainingMeals[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
         const auto occupiedRooms = hotel->database.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
         QVERIFY(remainingMeals.size() > 10 && occupiedRooms.size() > remainingMeals.size());
-        const int postedMealsBefore = postedMealCount();
+        const int postedMealsBefore = countMealCharges();
         int expectedMeals = 0, paidMeals = 0;
         for (int guest = 0; guest < 200; ++guest) {
             if (guest % 10 == 9) { // a card from another hotel
@@ -118,7 +119,7 @@ private Q_SLOTS:
                 paidMeals += needsPayment;
             }
             QCOMPARE(recordedMealCount(), expectedMeals);
-            QCOMPARE(postedMealCount() - postedMealsBefore, paidMeals);
+            QCOMPARE(countMealCharges() - postedMealsBefore, paidMeals);
             if (guest % 25 == 0) { // the card stays on the reader
                 QTest::qWait(60);
                 QCOMPARE(recordedMealCount(), expectedMeals);
@@ -134,8 +135,8 @@ private Q_SLOTS:
         const auto room =
             hotel->database.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
         setCardOnReader({});
-        simulateFailure(*hotel, "readDoorcardMapbyLockNo", "cut");
-        simulateFailure(*hotel, "breakFastUsed", "cut");
+        failNextCall(*hotel, "readDoorcardMapbyLockNo", "cut");
+        failNextCall(*hotel, "breakFastUsed", "cut");
         setCardOnReader("0" + room);
         QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
         QCOMPARE(recordedMealCount(), 1);
@@ -179,11 +180,11 @@ private Q_SLOTS:
                             .toString());
         const int mealsBefore = recordedMealCount();
         QTRY_COMPARE(recordedMealCount(), mealsBefore + 1);
-        const auto previousCommandCount = devices->receivedCommands.size();
-        devices->setSimulatedState("206", "slow");
-        QTRY_VERIFY(devices->receivedCommands.size() > previousCommandCount);
+        const auto previousCommandCount = practiceDevices->receivedCommands.size();
+        practiceDevices->setSimulatedState("206", "slow");
+        QTRY_VERIFY(practiceDevices->receivedCommands.size() > previousCommandCount);
         button(station, "vuz_stop")->click();
-        devices->setSimulatedState("206", "done");
+        practiceDevices->setSimulatedState("206", "done");
         QTest::qWait(200);
         button(station, "vuz_cycle_readcard")->click();
         QTest::qWait(200);
@@ -244,8 +245,8 @@ private Q_SLOTS:
 
     void missingReaderIsReported()
     {
-        devices->close();
-        devices->setSimulatedState("206", "close");
+        practiceDevices->close();
+        practiceDevices->setSimulatedState("206", "close");
         const auto showsText = [&](const QString &part) {
             return std::ranges::any_of(station->findChildren<QLabel *>(),
                                        [&](auto *label) { return label->isVisible() && label->text().contains(part); });

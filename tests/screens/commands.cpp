@@ -14,7 +14,7 @@ private Q_SLOTS:
     void everyCommandHasTarget()
     {
         QStringList known, keys;
-        for (const auto &screen : screens())
+        for (const auto &screen : screenDefinitions())
             known << screen.key;
         QCOMPARE(QSet<QString>(known.begin(), known.end()).size(), known.size());
         for (const auto &command : commands()) {
@@ -44,8 +44,8 @@ private Q_SLOTS:
         Language::setLocale(language);
         Theme::apply(*qApp);
         installMainWindowHooks();
-        const MiddleContent area(screens()); // provides the buttons that open other screens
-        for (const auto &screen : screens())
+        const MiddleContent area(screenDefinitions()); // provides the buttons that open other screens
+        for (const auto &screen : screenDefinitions())
             if (screen.make) {
                 QWidget window;
                 window.winId(); // the style is set on the window, and its child widgets inherit it

@@ -18,7 +18,7 @@ class GuestIdentityTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     QWidget window;
     std::unique_ptr<ShownStay> stay;
@@ -112,7 +112,7 @@ class GuestIdentityTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        hotel = startHotelAndLogIn(folder.path());
+        hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
         QVERIFY(fetchCodeTables());
         hotel->database.run("insert into member(id, name, id_code, id_no, sex, nation, mobile, birth) values "
@@ -171,7 +171,7 @@ private Q_SLOTS:
         record.masterGuest.sex = "1";
         record.masterGuest.nation = "SE";
         record.masterGuest.race = "HA";
-        openForm(record, {.isOneLinePerGuest = true});
+        openForm(record, {.showsOneLinePerGuest = true});
         QVERIFY(guests->addGuest());
         shownGuestIndex = 1;
         ScannedGuest document;
@@ -204,7 +204,7 @@ private Q_SLOTS:
         sharer.masterBase.id = 0;
         sharer.masterBase.memberNo = "V90";
         record.masterLiveList = {sharer};
-        openForm(record, {.isOneLinePerGuest = true});
+        openForm(record, {.showsOneLinePerGuest = true});
         shownGuestIndex = 1;
         waitForReplies();
         QVERIFY(answerAndCheckSave());

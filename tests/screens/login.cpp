@@ -42,9 +42,9 @@ private Q_SLOTS:
         setShiftHours(";0|24");
         QTRY_COMPARE(shift->currentIndex(), Morning);
         QTest::keyClick(shift, Qt::Key_Down);
-        QCOMPARE(shift->currentIndex(), Middle);
+        QCOMPARE(shift->currentIndex(), Afternoon);
         QTest::qWait(100);
-        QCOMPARE(shift->currentIndex(), Middle);
+        QCOMPARE(shift->currentIndex(), Afternoon);
     }
 
     // The program is locked while a file dialog is open. The dialog must close, because anybody could use it to export

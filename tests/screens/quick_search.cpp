@@ -48,7 +48,7 @@ private Q_SLOTS:
         click(search);
         QCOMPARE(search->selectedText(), "999"); // selected, so that the next search replaces it
         QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
-        QTRY_VERIFY_WITH_TIMEOUT(!TypeAhead::isQueueing(), 60000);
+        QTRY_VERIFY_WITH_TIMEOUT(!TypeAhead::queuesNewInput(), 60000);
         for (const auto *note : screen.findChildren<QLabel *>())
             QVERIFY2(!note->text().contains("999"), "a failed search must not claim that nothing was found");
         amount->setFocus();
@@ -76,9 +76,9 @@ private Q_SLOTS:
             search->setFocus();
             QTest::keyClicks(search, "303");
             QTest::keyClick(search, Qt::Key_Return);
-            QVERIFY(TypeAhead::isQueueing());
+            QVERIFY(TypeAhead::queuesNewInput());
         }
-        QTRY_VERIFY(!TypeAhead::isQueueing());
+        QTRY_VERIFY(!TypeAhead::queuesNewInput());
         const auto refusal = LanguageUtil::getMessage(Language::text("search_refused"), "303");
         for (const auto *note : mail.findChildren<QLabel *>())
             QVERIFY2(note->text() != refusal, "the search must find the guest");

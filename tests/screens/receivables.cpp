@@ -10,10 +10,10 @@ class ReceivableActionsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
 private Q_SLOTS:
-    void initTestCase() { setStorageFolder(folder.path()); }
+    void initTestCase() { setStorageFolder(temporaryFolder.path()); }
 
     void everyActionHasTextAndUniqueKey()
     {
@@ -62,7 +62,7 @@ private Q_SLOTS:
             view.selectedEntries << entry;
         }
         QStringList found;
-        for (const auto &action : ::enabledActions(receivableActions(), view))
+        for (const auto &action : ::enabledActionCaptions(receivableActions(), view))
             if (QStringList{"ar_pay", "hexiao_lable", "shenhe_lable", "ar_post", "folio_transfer", "ar_behind_entry",
                             "folio_adjust"}
                     .contains(action))

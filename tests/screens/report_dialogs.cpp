@@ -17,7 +17,7 @@ class ReportDialogsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     QWidget window;
 
@@ -45,9 +45,9 @@ class ReportDialogsTest : public QObject
         return date.toString(date.time() == QTime(0, 0) ? "yyyy-MM-dd" : "yyyy-MM-dd hh:mm");
     }
     // Returns the dialog's parameters as text. Empty if the dialog requires more input.
-    using FieldInputs = QList<std::pair<QByteArray, QVariant>>;
+    using FieldValues = QList<std::pair<QByteArray, QVariant>>;
     QString describeAcceptedParameters(const QString &name, const ReportParams &data = {},
-                                       const FieldInputs &fieldInputs = {})
+                                       const FieldValues &fieldInputs = {})
     {
         const auto spec = ReportDialogRegistry::lookup(name, data);
         if (!spec)
@@ -76,7 +76,7 @@ class ReportDialogsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         window.resize(1024, 768);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -200,9 +200,9 @@ private Q_SLOTS:
 
     void selectedValuesBecomeParameters_data()
     {
-        QTest::addColumn<FieldInputs>("fieldInputs");
+        QTest::addColumn<FieldValues>("fieldInputs");
         QTest::addColumn<QString>("values"); // some of the parameters; empty if the dialog stays open
-        const auto add = [](const char *dialog, const FieldInputs &fieldInputs, const char *values) {
+        const auto add = [](const char *dialog, const FieldValues &fieldInputs, const char *values) {
             QTest::addRow("%s", dialog) << fieldInputs << QString(values);
         };
         const auto day = [](int month, int day) { return QDate(2024, month, day).startOfDay(); };
@@ -234,7 +234,7 @@ private Q_SLOTS:
     }
     void selectedValuesBecomeParameters()
     {
-        QFETCH(FieldInputs, fieldInputs);
+        QFETCH(FieldValues, fieldInputs);
         QFETCH(QString, values);
         const auto answer = describeAcceptedParameters(QTest::currentDataTag(), {}, fieldInputs);
         QVERIFY2(values.isEmpty() ? answer.isEmpty() : answer.contains(values), qPrintable(answer));

@@ -93,7 +93,7 @@ private Q_SLOTS:
         chart.setRooms(rooms);
         RoomBoard::Filter dirty;
         dirty.setSelected(RoomBoard::Filter::Status, "dirtyRm", true);
-        chart.setItemFilter(dirty);
+        chart.setRoomFilter(dirty);
         chart.setMultiSelect(true);
         bool isFinished = false;
         connect(&chart, &ChartContainer::roomActivated, this, [&] { isFinished = true; });
@@ -155,7 +155,7 @@ private Q_SLOTS:
         panel.findChild<CompanyInput *>()->setText("Green");
         QVERIFY(UnsavedChanges::find(&panel));
         auto *nights = panel.findChild<CusNumericStepper *>();
-        markInvalid(nights, "number_again");
+        markFieldInvalid(nights, "number_again");
         panel.start(QuickBookingPanel::CheckIn);
         QVERIFY(!UnsavedChanges::find(&panel));
         QVERIFY(!nights->property("error").toBool());

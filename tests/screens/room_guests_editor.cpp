@@ -19,9 +19,9 @@ class RoomGuestsEditorTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
-    std::unique_ptr<PracticeDevices> devices;
+    std::unique_ptr<PracticeDevices> practiceDevices;
     QWidget window;
     std::unique_ptr<ShownStay> stay;
     RoomGuestsEditor *guestTiles = nullptr;
@@ -32,9 +32,9 @@ class RoomGuestsEditorTest : public QObject
         guestTiles->getPageValues();
         return index == 0 ? (*stay)->masterGuest : (*stay)->masterLiveList[index - 1].masterGuest;
     }
-    void typeIdNo(const QString &idNo) { typeInto("id_card_no", idNo); }
+    void typeIdNo(const QString &idNo) { typeIntoField("id_card_no", idNo); }
     // Types into the field with this caption, in the line that has the focus.
-    void typeInto(const char *caption, const QString &text)
+    void typeIntoField(const char *caption, const QString &text)
     {
         for (auto *line : guestTiles->findChildren<QLineEdit *>())
             if (line->accessibleName() == Language::text(caption) &&
@@ -54,7 +54,7 @@ class RoomGuestsEditorTest : public QObject
                   "g.id_code = '01' order by g.id")
             .toString();
     }
-    static bool showsText(const QString &text)
+    static bool isTextVisible(const QString &text)
     {
         const auto widgets = QApplication::allWidgets();
         return std::any_of(widgets.begin(), widgets.end(), [&](QWidget *widget) {
@@ -78,10 +78,10 @@ class RoomGuestsEditorTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        hotel = startHotelAndLogIn(folder.path());
+        hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
         QVERIFY(fetchCodeTables());
-        devices = startDevices(folder.filePath("prints"), "fserver_scan");
+        practiceDevices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_scan");
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         window.resize(1000, 300);
         window.show();
@@ -196,7 +196,7 @@ private Q_SLOTS:
         QCOMPARE(enteredGuest(0).name, "Dee");
         // A sharer is deleted, and another one is added. The new sharer must not get the deleted sharer's phone number.
         guestTiles->addGuest();
-        typeInto("cellphone", "13800002222");
+        typeIntoField("cellphone", "13800002222");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         scanDocument("Eve");
         guestTiles->addGuest();
@@ -208,8 +208,8 @@ private Q_SLOTS:
         QTest::qWait(500); // a new question ignores clicks at first
         QVERIFY(clickButton("noLabel"));
         guestTiles->addGuest();
-        guestTiles->findChildren<MasterLiveItem *>()[1]->focusName();
-        typeInto("cellphone", "");
+        guestTiles->findChildren<MasterLiveItem *>()[1]->focusNameField();
+        typeIntoField("cellphone", "");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
@@ -226,7 +226,7 @@ private Q_SLOTS:
         QCOMPARE(enteredGuest(0).name, "沈若兰");
         QCOMPARE(enteredGuest(0).birth.date(), QDate(1988, 3, 12));
         QCOMPARE(enteredGuest(1).name, "");
-        QVERIFY(showsText("金卡"));
+        QVERIFY(isTextVisible("金卡"));
     }
 
     // The form doesn't show the sex and the country, but they are reported to the police. So they are derived from the
@@ -248,7 +248,7 @@ private Q_SLOTS:
         (*stay)->masterGuest.idCode = "02";
         guestTiles->setPageValues();
         guestTiles->addGuest();
-        typeInto("name", "Ann Abel");
+        typeIntoField("name", "Ann Abel");
         typeIdNo("P7654321");
         const auto isSaveAllowed = [this] {
             bool isAllowed = false;
@@ -256,7 +256,7 @@ private Q_SLOTS:
             return QTest::qWaitFor([&] { return isAllowed; }, 60000) && guestTiles->validate();
         };
         QVERIFY(!isSaveAllowed());
-        QVERIFY(showsText(Language::text("choise_true_nation")));
+        QVERIFY(isTextVisible(Language::text("choise_true_nation")));
         QTest::keyClicks(QApplication::focusWidget(), "SE");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QVERIFY(isSaveAllowed());
@@ -269,15 +269,15 @@ private Q_SLOTS:
     {
         (*stay)->masterGuest.nation = "SE";
         guestTiles->addGuest();
-        typeInto("name", "Ann Abel");
+        typeIntoField("name", "Ann Abel");
         typeIdNo("P7654321");
-        typeInto("name", "Ann Able");
+        typeIntoField("name", "Ann Able");
         (*stay)->masterGuest.nation = "KR";
         bool isAllowed = false;
         guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         QCOMPARE(enteredGuest(1).name + enteredGuest(1).idNo + enteredGuest(1).nation, "Ann AbleP7654321KR");
-        typeInto("name", "Ben Berg"); // too different for a typing error
+        typeIntoField("name", "Ben Berg"); // too different for a typing error
         guestTiles->runSaveChecks({});
         QVERIFY(clickButton("noLabel"));
     }
@@ -292,11 +292,11 @@ private Q_SLOTS:
         NoticeBar bar(&window);
         typeIdNo("P7007");
         auto *nextField = QApplication::focusWidget();
-        QTRY_VERIFY(showsText(Language::text("members_with_id_no")));
+        QTRY_VERIFY(isTextVisible(Language::text("members_with_id_no")));
         QVERIFY(nextField->hasFocus());
         QVERIFY((*stay)->masterBase.memberNo.isEmpty());
         typeIdNo("P7008"); // the first number was a typing error
-        QVERIFY(!showsText(Language::text("members_with_id_no")));
+        QVERIFY(!isTextVisible(Language::text("members_with_id_no")));
     }
 
     // The notice about a returning guest appears while the user is typing the phone number, and must not interrupt
@@ -306,7 +306,7 @@ private Q_SLOTS:
         const auto idNo = idNoOfReturningGuest();
         typeIdNo(idNo);
         QTest::keyClicks(QApplication::focusWidget(), "138");
-        QTRY_VERIFY(showsText(LanguageUtil::getMessage(Language::text("guest_was_here"), idNo)));
+        QTRY_VERIFY(isTextVisible(LanguageUtil::getMessage(Language::text("guest_was_here"), idNo)));
         QTest::keyClicks(QApplication::focusWidget(), "00002222");
         QCOMPARE(enteredGuest(0).mobile, "13800002222");
         QVERIFY(!enteredGuest(0).name.isEmpty());
@@ -325,7 +325,7 @@ private Q_SLOTS:
         typeIdNo("990101198803121226"); // belongs to another guest
         QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
         QVERIFY(enteredGuest(0).mobile != previousPhone);
-        typeInto("cellphone", "13800002222");
+        typeIntoField("cellphone", "13800002222");
         const auto name = enteredGuest(0).name;
         typeIdNo(idNoOfReturningGuest());
         QTRY_VERIFY(enteredGuest(0).name != name);
@@ -340,15 +340,15 @@ private Q_SLOTS:
         QTRY_VERIFY(!enteredGuest(0).mobile.isEmpty());
         typeIdNo("P7654321");
         QVERIFY(!enteredGuest(0).mobile.isEmpty()); // the phone is kept, as the guest may just have another document
-        typeInto("name", "Ben Berg");
+        typeIntoField("name", "Ben Berg");
         QCOMPARE(enteredGuest(0).mobile, "");
         QCOMPARE(enteredGuest(0).idNo, "P7654321");
     }
 
     void correctedNumberRestoresTypedGuest()
     {
-        typeInto("name", "Ben Berg");
-        typeInto("cellphone", "13800002222");
+        typeIntoField("name", "Ben Berg");
+        typeIntoField("cellphone", "13800002222");
         typeIdNo("990101198803121226");
         QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
         typeIdNo("P7654321");
@@ -363,16 +363,17 @@ private Q_SLOTS:
     {
         NoticeBar bar(&window);
         const QString number("990101198803121226");
-        typeInto("name", "Ann Able");
+        typeIntoField("name", "Ann Able");
         typeIdNo(number);
         QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
-        QVERIFY(showsText(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
+        QVERIFY(
+            isTextVisible(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
         int allowedSaves = 0;
         const auto runChecksAndAnswer = [&](const char *answer = nullptr) {
             guestTiles->runSaveChecks({this, [&] { ++allowedSaves; }});
             QVERIFY(!answer || clickButton(answer));
         };
-        typeInto("name", "Ann Able");
+        typeIntoField("name", "Ann Able");
         runChecksAndAnswer("cancelLabel");
         QCOMPARE(allowedSaves, 0);
         runChecksAndAnswer("noLabel");
@@ -380,8 +381,8 @@ private Q_SLOTS:
         runChecksAndAnswer(); // isn't asked again
         QTRY_COMPARE(allowedSaves, 2);
         QCOMPARE(enteredGuest(0).idNo, number);
-        typeInto("name", "Ben Berg");
-        typeInto("cellphone", "13800002222");
+        typeIntoField("name", "Ben Berg");
+        typeIntoField("cellphone", "13800002222");
         runChecksAndAnswer("yesLabel");
         QTRY_COMPARE(allowedSaves, 3);
         QCOMPARE(enteredGuest(0).name + enteredGuest(0).idNo + enteredGuest(0).mobile, "Ben Berg13800002222");
@@ -389,7 +390,7 @@ private Q_SLOTS:
         // The guest has no passport number. The first validation fails with a warning, the second one succeeds.
         (*stay)->masterGuest.idCode = "02";
         guestTiles->setPageValues();
-        QVERIFY(!guestTiles->validate() && showsText(Language::text("dax_ID_No_not_null")));
+        QVERIFY(!guestTiles->validate() && isTextVisible(Language::text("dax_ID_No_not_null")));
         QVERIFY(guestTiles->validate());
     }
 
@@ -472,7 +473,7 @@ private Q_SLOTS:
         guestTiles->focusMainGuestName();
         typeIdNo("P7654321");
         for (const auto *name : {"Lin Xao", "Lin Xiao"}) {
-            typeInto("name", name);
+            typeIntoField("name", name);
             QCOMPARE(enteredGuest(0).idNo, "P7654321");
             QCOMPARE(enteredGuest(0).mobile, "");
         }
@@ -523,17 +524,17 @@ private Q_SLOTS:
         typeIdNo(usedNumber.toString());
         // The notice about the duplicate number appears while the user is typing the phone number, and must not
         // interrupt that.
-        QTRY_VERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
+        QTRY_VERIFY(isTextVisible(Language::text("no_one_ucard_to_more_house")));
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
         QCOMPARE(enteredGuest(0).mobile, "13800002222");
         QVERIFY(!guestTiles->validate());
-        QVERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
+        QVERIFY(isTextVisible(Language::text("no_one_ucard_to_more_house")));
 
         typeIdNo("990101199005170220");
         QTRY_COMPARE(enteredGuest(0).idNo, "990101199005170220");
         QCOMPARE(enteredGuest(0).name, ""); // the name came from the other document number
-        typeInto("name", "Ann Able");
+        typeIntoField("name", "Ann Able");
         QVERIFY(guestTiles->validate());
     }
 
@@ -554,7 +555,7 @@ private Q_SLOTS:
 
         // The server doesn't reply to the check for other stays. After a timeout, the save continues without the check.
         QTRY_VERIFY(guestTiles->validate());
-        simulateFailure(*hotel, "listBySyslistMeta", "stall");
+        failNextCall(*hotel, "listBySyslistMeta", "stall");
         areChecksDone = false;
         guestTiles->runSaveChecks({this, [&] { areChecksDone = true; }});
         QTRY_VERIFY_WITH_TIMEOUT(areChecksDone, 8000);
@@ -573,7 +574,7 @@ private Q_SLOTS:
         guestTiles->setPageValues();
         Q_EMIT guestTiles->findChild<DocumentScanner *>()->documentScanned(
             {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
-        QTRY_VERIFY(showsText(
+        QTRY_VERIFY(isTextVisible(
             LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
     }
 
@@ -586,10 +587,10 @@ private Q_SLOTS:
             hotel->database.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
                                  "where m.sta = 'I' and g.id_code = '02' order by g.id");
         typeIdNo(usedPassportNumber.toString());
-        QTRY_VERIFY(showsText(Language::text("note_produce_rema")));
+        QTRY_VERIFY(isTextVisible(Language::text("note_produce_rema")));
         QTRY_COMPARE(enteredGuest(0).idCode, "02"); // from the guest's profile
-        QTRY_VERIFY(!showsText(Language::text("system_set_no_one_card_to_more_house")));
-        QVERIFY(!showsText(Language::text("no_one_ucard_to_more_house")));
+        QTRY_VERIFY(!isTextVisible(Language::text("system_set_no_one_card_to_more_house")));
+        QVERIFY(!isTextVisible(Language::text("no_one_ucard_to_more_house")));
         QVERIFY(guestTiles->validate());
     }
 
@@ -620,7 +621,7 @@ private Q_SLOTS:
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
         QVERIFY(!NoticeBar::hasNotice("unread" + idNoInOtherRoom));
         inputPause.reset();
-        QTRY_VERIFY(!TypeAhead::isQueueing());
+        QTRY_VERIFY(!TypeAhead::queuesNewInput());
     }
 
     void threeSharersAreAdded()
@@ -640,7 +641,7 @@ private Q_SLOTS:
         // The sharers were typed, but not saved yet. They are deleted without a question.
         const auto lines = guestTiles->findChildren<MasterLiveItem *>();
         for (const int line : {0, 2}) { // the main guest can't be deleted
-            lines[line]->focusName();
+            lines[line]->focusNameField();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         }
         QCOMPARE(enteredGuest(1).name + enteredGuest(2).name, "AC");
@@ -657,7 +658,7 @@ private Q_SLOTS:
         auto *scanner = guestTiles->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
-        devices->setSimulatedState("101", "stall");
+        practiceDevices->setSimulatedState("101", "stall");
         scanner->click();
         QTest::qWait(600);
         scanner->click();
@@ -666,7 +667,7 @@ private Q_SLOTS:
         bool isAllowed = false;
         guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
-        devices->setSimulatedState("101", "works");
+        practiceDevices->setSimulatedState("101", "works");
         QVERIFY(timeSinceSave.elapsed() > 900);
     }
 
@@ -681,7 +682,7 @@ private Q_SLOTS:
         scanner->click();
         QTRY_VERIFY(guestTiles->isHidden());
         QTRY_VERIFY(!guestTiles->scannedGuestsByIdNo().value(enteredGuest(0).idNo).pic.isEmpty());
-        QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // the scanner is free again
+        QTRY_VERIFY(!practiceDevices->setSimulatedState("101", "lay")); // the scanner is free again
     }
 
     // The first document's photo never arrives. The device sends photos without an ID number, so the next photo could
@@ -696,16 +697,16 @@ private Q_SLOTS:
             scannedIdNos << document.idNo;
             scanner.queuePhotoRequest(document.idNo);
         });
-        devices->receivedCommands.clear(); // from previous tests
+        practiceDevices->receivedCommands.clear(); // from previous tests
         scanner.connectScanner(&window);
-        QTRY_VERIFY(devices->receivedCommands.contains("101|E|10"));
+        QTRY_VERIFY(practiceDevices->receivedCommands.contains("101|E|10"));
         QTest::qWait(50);
-        devices->setSimulatedState("101", "blind");
-        devices->setSimulatedState("101", "lay");
+        practiceDevices->setSimulatedState("101", "blind");
+        practiceDevices->setSimulatedState("101", "lay");
         QTRY_COMPARE(scannedIdNos.size(), 1);
-        QTRY_VERIFY(!devices->receivedCommands.filter("101|F|" + scannedIdNos[0]).isEmpty());
-        devices->setSimulatedState("101", "works");
-        devices->setSimulatedState("101", "lay");
+        QTRY_VERIFY(!practiceDevices->receivedCommands.filter("101|F|" + scannedIdNos[0]).isEmpty());
+        practiceDevices->setSimulatedState("101", "works");
+        practiceDevices->setSimulatedState("101", "lay");
         QTRY_COMPARE(scannedIdNos.size(), 2);
         FMasterDto pair = **stay;
         pair.masterGuest.idNo = scannedIdNos[0];

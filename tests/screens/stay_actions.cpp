@@ -21,7 +21,7 @@ class StayActionsTest : public QObject
         stay.masterBase.rsvClass = StayClass::ORDINARY;
         return stay;
     }
-    static FMasterDto makeGuest(double id, double room, const QString &name, const QString &sta = "I")
+    static FMasterDto createGuestStay(double id, double room, const QString &name, const QString &sta = "I")
     {
         auto guest = createStayRecord(sta);
         guest.masterBase.id = id;
@@ -88,7 +88,7 @@ private Q_SLOTS:
             setValue(row, change.section(u'=', 0, 0).toLatin1(), text.toInt() > 0 ? QVariant(text.toDouble()) : text);
         ShownStay shown;
         const auto record = toRecord<FMasterDto>(row);
-        const auto actions = enabledActions(stayActions(shown), {record, record.isHistory()});
+        const auto actions = enabledActionCaptions(stayActions(shown), {record, record.isHistory()});
         QFETCH(QString, offered);
         for (const auto &action : offered.split(u' ', Qt::SkipEmptyParts))
             QVERIFY2(actions.contains(action), qPrintable(action));
@@ -104,7 +104,7 @@ private Q_SLOTS:
         reservation.masterBase.rsvId = 7;
         reservation.masterBase.pay = 300;
         for (const auto *sta : {"R", "I"}) {
-            auto room = makeGuest(8, 8, "Ann", sta);
+            auto room = createGuestStay(8, 8, "Ann", sta);
             room.masterBase.pay = 20;
             room.masterLiveList = {room};
             reservation.masterLinkList << room;
@@ -134,7 +134,7 @@ private Q_SLOTS:
     void identicalRentalsAreSeparate()
     {
         ShownStay shown;
-        const auto list = rentalList();
+        const auto list = rentalListDefinition();
         const StayRecordListTile tile(shown, list);
         DateUtils::setServerTimestamp(QDateTime::currentMSecsSinceEpoch());
         QVERIFY(value(list.createPrefilledRow({}), "beginDatetime") !=
@@ -148,7 +148,7 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         hotel->database.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
-        const auto changeFirstRow = [&](const StayRecordList &list, const char *table, const char *field,
+        const auto changeFirstRow = [&](const StayRecordListDefinition &list, const char *table, const char *field,
                                         const QVariant &value) {
             const auto accnt = hotel->database.cell(QString("select accnt from %1").arg(table)).toDouble();
             FMasterDto guest;
@@ -164,8 +164,8 @@ private Q_SLOTS:
             QTRY_VERIFY(isSaved);
         };
         const auto newTime = QDateTime::currentDateTime().addDays(3);
-        changeFirstRow(wakeUpCallList(), "alarm_clock", "times", newTime);
-        changeFirstRow(guestMessageList(), "message_locator", "content", "Call back at 5");
+        changeFirstRow(wakeUpCallListDefinition(), "alarm_clock", "times", newTime);
+        changeFirstRow(guestMessageListDefinition(), "message_locator", "content", "Call back at 5");
         QCOMPARE(hotel->database.cell("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
                  newTime.addDays(1).toSecsSinceEpoch());
         QCOMPARE(hotel->database.cell("select sta from message_locator where content like 'Call%'"), "I");
@@ -175,9 +175,10 @@ private Q_SLOTS:
     // more.
     void partyChangeListsOneRowPerRoom()
     {
-        auto main = makeGuest(7, 7, "Ann");
-        main.masterLiveList = {makeGuest(8, 7, "Bo")};
-        main.masterLinkList = {makeGuest(20, 20, "Cy"), makeGuest(21, 20, "Di"), makeGuest(30, 30, "Eve", "O")};
+        auto main = createGuestStay(7, 7, "Ann");
+        main.masterLiveList = {createGuestStay(8, 7, "Bo")};
+        main.masterLinkList = {createGuestStay(20, 20, "Cy"), createGuestStay(21, 20, "Di"),
+                               createGuestStay(30, 30, "Eve", "O")};
         QStringList names;
         for (const auto &row : BatchModifyDto::fromLinkedStays(main))
             names << row.name;

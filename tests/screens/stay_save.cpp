@@ -16,7 +16,7 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/check_ins.h"
-#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/stay_change_follow_up.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "screens/stay/saving/unregistered_guests.h"
@@ -31,7 +31,7 @@ class StaySaveTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
 private Q_SLOTS:
@@ -39,14 +39,14 @@ private Q_SLOTS:
     {
         PendingTask::retryDelay = std::chrono::milliseconds(200);
         DeviceChannel::commandInterval = std::chrono::milliseconds(5);
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
     }
 
     void checkInReportsReservedGuestToPolice()
     {
         const auto stay =
             hotel->database.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
-        simulateFailure(*hotel, "checkIn", "cut");
+        failNextCall(*hotel, "checkIn", "cut");
         CheckIns::checkInReserved(0, {stay}, {}, {}, {}, {});
         const auto reportedStays = [&] {
             return hotel->database.cell("select group_concat(accnt) from police_report").toString();
@@ -74,12 +74,12 @@ private Q_SLOTS:
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList << StayDesk::createSharer(stay);
         stay.masterLiveList[0].masterGuest.name = "Ulla Strand";
-        simulateFailure(*hotel, "checkIn", "cut");
-        simulateFailure(*hotel, "findByMasterId", "fail&times=2");
+        failNextCall(*hotel, "checkIn", "cut");
+        failNextCall(*hotel, "findByMasterId", "fail&times=2");
         bool isSaved = false;
         Fault lost;
-        StayDesk::saveGuestsOfRoom(stay, stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
-                                   {this, [&](const Fault &fault) { lost = fault; }});
+        StayDesk::saveGuestsAndCheckIn(stay, stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
+                                       {this, [&](const Fault &fault) { lost = fault; }});
         QTRY_VERIFY(lost.retry);
         lost.retry();
         QTRY_VERIFY(isSaved);
@@ -99,9 +99,9 @@ private Q_SLOTS:
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList = {StayDesk::createSharer(stay)};
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
-        simulateFailure(*hotel, "findByMasterId");
+        failNextCall(*hotel, "findByMasterId");
         std::optional<FMasterDto> saved;
-        StayDesk::saveGuestsOfRoom(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
+        StayDesk::saveGuestsAndCheckIn(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
         QTRY_VERIFY(saved);
         QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
         hotel->database.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
@@ -137,7 +137,7 @@ private Q_SLOTS:
                      {id.toDouble()}),
                  "late13900001111");
         // Another error of the server isn't taken for a conflict.
-        simulateFailure(*hotel, "updateMaster");
+        failNextCall(*hotel, "updateMaster");
         editedStay.masterBase.remark = "later";
         StayDesk::saveStay(editedStay, loaded, {}, failed);
         QTRY_COMPARE(fault.kind, Fault::Server);
@@ -162,10 +162,10 @@ private Q_SLOTS:
         auto guest = makeWalkIn("Ida Falk");
         guest.masterBase.rmno = room.rmno;
         guest.masterGuest.idNo = "P200";
-        simulateFailure(*hotel, "arrangeAndCheckIn", "cut");
-        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
+        failNextCall(*hotel, "arrangeAndCheckIn", "cut");
+        failNextCall(*hotel, "findMasterBaseInHotel", "fail");
         auto *save = new StaySave(guest, {});
-        save->sendRequest = [=](const auto &...answers) {
+        save->sendCustomRequest = [=](const auto &...answers) {
             StayDesk::assignRoomAndCheckIn(guest, room, "Ann Booker", {}, answers...);
         };
         QSignalSpy failed(save, &StaySave::failed);
@@ -207,7 +207,7 @@ private Q_SLOTS:
         const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         const auto pendingFollowUp =
-            PendingFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
+            StayChangeFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
         hotel->database.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
@@ -229,7 +229,7 @@ private Q_SLOTS:
     void bookerOfSeveralRoomsIsReportedOnce()
     {
         setHotelOption("interface", "send_to_police", "T");
-        const auto devices = startDevices(folder.filePath("devices"), "fserver_ps");
+        const auto devices = startPracticeDevices(temporaryFolder.filePath("devices"), "fserver_ps");
 
         QStringList stays;
         for (const auto &row : hotel->database.rows("select id from master_base where sta = 'R' and rmno <> '' and "
@@ -259,7 +259,7 @@ private Q_SLOTS:
     void reportSentDuringSaveIsNotRepeated()
     {
         setHotelOption("interface", "send_to_police", "T");
-        const auto devices = startDevices(folder.filePath("meanwhile"), "fserver_ps");
+        const auto devices = startPracticeDevices(temporaryFolder.filePath("meanwhile"), "fserver_ps");
         const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         hotel->database.run("update master_base set is_send = 'F' where id = ?", {id.toDouble()});
         hotel->database.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
@@ -267,8 +267,8 @@ private Q_SLOTS:
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
         editedStay.masterBase.remark = "quiet";
-        simulateFailure(*hotel, "updateMaster", "slow");
-        simulateFailure(*hotel, "updatePoliceSendFlag", "fail&times=2");
+        failNextCall(*hotel, "updateMaster", "slow");
+        failNextCall(*hotel, "updatePoliceSendFlag", "fail&times=2");
         auto *save = new StaySave(editedStay, loaded);
         QSignalSpy saved(save, &StaySave::saved);
         save->start();
@@ -346,8 +346,8 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         const auto stay = makeWalkIn("Nora Holm");
-        simulateFailure(*hotel, "saveWalkIn", "cut");
-        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
+        failNextCall(*hotel, "saveWalkIn", "cut");
+        failNextCall(*hotel, "findMasterBaseInHotel", "fail");
 
         auto *save = new StaySave(stay, {});
         QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
@@ -400,11 +400,11 @@ private Q_SLOTS:
         editedStay.masterGuest.name = "Kari Lunde";
         editedStay.masterLiveList << StayDesk::createSharer(editedStay);
         editedStay.masterLiveList.last().masterGuest.name = "Per Lunde";
-        simulateFailure(*hotel, "saveOrUpdateCheckInPeople", "cut");
-        simulateFailure(*hotel, "findByMasterId", "fail&times=2");
+        failNextCall(*hotel, "saveOrUpdateCheckInPeople", "cut");
+        failNextCall(*hotel, "findByMasterId", "fail&times=2");
         auto *save = new StaySave(editedStay, loaded);
-        save->sendRequest = [=](const auto &...answers) {
-            StayDesk::saveGuestsOfRoom(editedStay, loaded, {}, answers...);
+        save->sendCustomRequest = [=](const auto &...answers) {
+            StayDesk::saveGuestsAndCheckIn(editedStay, loaded, {}, answers...);
         };
         QSignalSpy failed(save, &StaySave::failed);
         save->start();
@@ -422,8 +422,8 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         auto stay = makeWalkIn("Runa Vik");
-        simulateFailure(*hotel, "saveWalkIn", "cut");
-        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
+        failNextCall(*hotel, "saveWalkIn", "cut");
+        failNextCall(*hotel, "findMasterBaseInHotel", "fail");
         auto *firstSave = new StaySave(stay, {});
         QSignalSpy failed(firstSave, &StaySave::failed);
         firstSave->start();
@@ -451,13 +451,13 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         const auto stay = makeWalkIn("Olga Lind");
-        simulateFailure(*hotel, "saveWalkIn", "cut");
-        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
+        failNextCall(*hotel, "saveWalkIn", "cut");
+        failNextCall(*hotel, "findMasterBaseInHotel", "fail");
         auto *firstSave = new StaySave(stay, {});
         QSignalSpy failed(firstSave, &StaySave::failed);
         firstSave->start();
         QTRY_COMPARE(failed.size(), 1);
-        simulateFailure(*hotel, "updateMaster", "slow");
+        failNextCall(*hotel, "updateMaster", "slow");
         clickButton(desk, "close_label");
         auto *secondSave = new StaySave(stay, {});
         QSignalSpy saved(secondSave, &StaySave::saved);

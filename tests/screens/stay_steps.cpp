@@ -40,7 +40,7 @@ class StayStepsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     ShownStay stay;
     std::unique_ptr<Pricing> pricing;
     std::unique_ptr<MasterStepContainer1> roomStep;
@@ -59,7 +59,7 @@ class StayStepsTest : public QObject
         return stay;
     }
 
-    static bool showsText(const char *text)
+    static bool isTextVisible(const char *text)
     {
         for (auto *widget : QApplication::allWidgets())
             if (auto *label = qobject_cast<QLabel *>(widget);
@@ -99,7 +99,7 @@ class StayStepsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
         setHotelOption("system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
@@ -201,7 +201,7 @@ private Q_SLOTS:
         guests.setVisible(true);
         const auto codes = guests.findChildren<SuggestDataInput *>();
         auto *country = *std::find_if(codes.rbegin(), codes.rend(), [](const auto *code) { return code->isVisible(); });
-        rejectAfterLeaving(country, "qod_input_invalid");
+        rejectFieldAfterLeaving(country, "qod_input_invalid");
         guests.setVisible(false);
         guests.setVisible(true);
         QVERIFY(!fieldError(country).isEmpty());
@@ -257,7 +257,7 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), typed);
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QFETCH(QString, reason);
-        QVERIFY(showsText(qPrintable(reason)));
+        QVERIFY(isTextVisible(qPrintable(reason)));
         QVERIFY(!roomStep->validate());
     }
 
@@ -418,10 +418,10 @@ private Q_SLOTS:
             dateFields[index]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "40990101");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-            QVERIFY(showsText(reason));
+            QVERIFY(isTextVisible(reason));
             blocksStep.getPageValues();
             QVERIFY(!blocksStep.validate());
-            QVERIFY(showsText(reason));
+            QVERIFY(isTextVisible(reason));
             dateFields[index]->setSelectedDate(previousDate);
         }
         // A reservation needs at least one night. Changing the nights sets the usual departure time.
@@ -597,7 +597,7 @@ private Q_SLOTS:
             QTest::keyClicks(QApplication::focusWidget(), "CO");
             stay->masterBase.memberNo = "M1";
             stay->masterBase.ratecodeCategory = stay->masterBase.market = "M";
-            pricing->chooseRatecode("MVC");
+            pricing->applySelectedRatecode("MVC");
             QCOMPARE(code->text(), "CO");
             stay.replaceRecord(record);
             rates.setPageValues();
@@ -823,10 +823,10 @@ private Q_SLOTS:
         record.masterBase.rmno.clear();
         stay.replaceRecord(record);
         roomStep->opened();
-        rejectAfterLeaving(roomStep->findChildren<SuggestDataInput *>().at(1),
-                           "room_taken"); // the field after the room type
+        rejectFieldAfterLeaving(roomStep->findChildren<SuggestDataInput *>().at(1),
+                                "room_taken"); // the field after the room type
         QVERIFY(!roomStep->validate());
-        QVERIFY(showsText("room_taken"));
+        QVERIFY(isTextVisible("room_taken"));
     }
 
     // The guest arrived three days ago, and the user types "1" to add a night. But nights count from the arrival, so
@@ -842,7 +842,7 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), "1");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QVERIFY(!roomStep->validate());
-        QVERIFY(showsText("departure_past"));
+        QVERIFY(isTextVisible("departure_past"));
         // A guest who should have left yesterday can still be viewed.
         record.masterBase.dep = DateUtils::serverTime().addDays(-1);
         stay.replaceRecord(record);
@@ -883,9 +883,9 @@ private Q_SLOTS:
             roomNumberInput->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "801");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-            QTRY_VERIFY(showsText("house_price_no_define"));
+            QTRY_VERIFY(isTextVisible("house_price_no_define"));
             QTest::keyClick(QApplication::focusWidget(), key);
-            QTRY_VERIFY(!showsText("house_price_no_define"));
+            QTRY_VERIFY(!isTextVisible("house_price_no_define"));
             const auto *expectedFocus =
                 *expectedPaidType ? roomStep->findChildren<SuggestDataInput *>().last() : roomNumberInput;
             QVERIFY(expectedFocus->isAncestorOf(QApplication::focusWidget()));

@@ -15,8 +15,8 @@ namespace {
 struct CellSaveRequest
 {
     CellValue editedCell;
-    Callback<> saved;
-    Callback<Fault> failed;
+    Callback<> onSaved;
+    Callback<Fault> onFailed;
 };
 QList<CellSaveRequest> sentRequests;
 
@@ -124,10 +124,10 @@ private Q_SLOTS:
         QTest::keyClick(sheet.get(), Qt::Key_Left);
         type("12\n");
         QCOMPARE(sentRequests.size(), 1);
-        sentRequests[0].failed(createFault(Fault::Business));
+        sentRequests[0].onFailed(createFault(Fault::Business));
         QCOMPARE(sentRequests.size(), 2);
         QCOMPARE(formatSaveRequest(sentRequests[1]), "2026 ROOMS Jan 12.00");
-        sentRequests[1].saved();
+        sentRequests[1].onSaved();
         QCOMPARE(shownValues(), "12.00 20.00, 1.00 2.00,  ");
     }
 
@@ -168,7 +168,7 @@ private Q_SLOTS:
         type("11\n21\n12\n");
         QCOMPARE(sentRequests.size(), 2);
         QCOMPARE(formatSaveRequest(sentRequests[1]), "2026 FOOD Jan 12.00");
-        sentRequests[0].failed(createFault(Fault::Business));
+        sentRequests[0].onFailed(createFault(Fault::Business));
         QCOMPARE(formatSaveRequest(sentRequests.value(2)), "2026 ROOMS Feb 21.00");
         QCOMPARE(shownValues(), "10.00 21.00, 12.00 2.00,  ");
     }
@@ -179,9 +179,9 @@ private Q_SLOTS:
         QVariantList rows;
         sheet->notifyWhenSaved({this, [&](const QVariantList &saved) { rows = saved; }});
         sheet.reset(); // the user closes the sheet before the values are saved
-        sentRequests[1].failed(createFault(Fault::Business));
+        sentRequests[1].onFailed(createFault(Fault::Business));
         QVERIFY(rows.isEmpty());
-        sentRequests[0].saved();
+        sentRequests[0].onSaved();
         QCOMPARE(value(rows.value(0), "value1"), "11.00");
         QCOMPARE(value(rows.value(0), "value2"), "20.00");
     }
@@ -191,7 +191,7 @@ private Q_SLOTS:
         const QVariantList old{createBudgetRow("ROOMS", "10.00", "20.00"), createBudgetRow("FOOD", "1.00", "2.00")};
         type("11\n21\n3");
         sheet->reload();
-        sentRequests[0].saved(); // the value is saved while the reload is pending
+        sentRequests[0].onSaved(); // the value is saved while the reload is pending
         (*pendingLoadCallback)(old);
         type("0\n"); // the cell is still being edited
         QCOMPARE(shownValues(), "11.00 21.00, 30.00 2.00");
@@ -208,7 +208,7 @@ private Q_SLOTS:
         QCOMPARE(shownValues(), "10.00 21.00, 30.00 2.00");
         // After a timeout it is unknown whether the value was saved, so the sheet is loaded again.
         loadedYears.clear();
-        sentRequests[1].failed(createFault(Fault::TimedOut));
+        sentRequests[1].onFailed(createFault(Fault::TimedOut));
         QCOMPARE(loadedYears, QStringList("2026"));
     }
 

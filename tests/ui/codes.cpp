@@ -99,7 +99,7 @@ struct CodeFieldScreen : OCContainer
 
 } // namespace
 
-class CodesTest : public QObject
+class CodeFieldTest : public QObject
 {
     Q_OBJECT
 
@@ -516,7 +516,7 @@ private Q_SLOTS:
 
     void failedLookupKeepsCode()
     {
-        CodeFieldScreen screen(SuggestRsvType, serverList("list_rsvtype_f"));
+        CodeFieldScreen screen(SuggestRsvType, createServerListSource("list_rsvtype_f"));
         screen.pressKeys(">7>");
         QTRY_COMPARE(screen.emittedSignals, ".!");
         QCOMPARE(screen.field->text(), "7");
@@ -823,5 +823,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(CodesTest)
+QTEST_MAIN(CodeFieldTest)
 #include "codes.moc"

@@ -29,7 +29,7 @@ struct NameListEditTile : TileWithList
         opened();
     }
     // Returns the first letters of the visible buttons.
-    QString visibleButtonLetters() const
+    QString visibleButtonInitials() const
     {
         QString letters;
         for (const auto *button : {cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn})
@@ -188,12 +188,12 @@ private Q_SLOTS:
         nameTile.show();
         QVERIFY(QTest::qWaitForWindowActive(&nameTile));
         nameTile.openApp();
-        QCOMPARE(nameTile.visibleButtonLetters(), "CO");
+        QCOMPARE(nameTile.visibleButtonInitials(), "CO");
         QTest::qWait(0); // the form is cleared for the first name
         nameTile.name->setText("Kim");
         nameTile.okBtn->click();
         QCOMPARE(nameTile.Mode(), int(TileWithList::LIST_MODE));
-        QCOMPARE(nameTile.visibleButtonLetters(), "BAMD");
+        QCOMPARE(nameTile.visibleButtonInitials(), "BAMD");
         QVERIFY(nameTile.datagrid->hasFocus() && !nameTile.name->isEnabled());
         Language::setLocale("en_US"); // the language files were reloaded
         QVERIFY(nameTile.appOpened());
@@ -212,7 +212,7 @@ private Q_SLOTS:
         QVERIFY(!nameTile.appOpened());
         nameTile.isCloseMode = true;
         nameTile.openApp();
-        QCOMPARE(nameTile.visibleButtonLetters(), "B");
+        QCOMPARE(nameTile.visibleButtonInitials(), "B");
         nameTile.cancelBtn->click();
         QVERIFY(!nameTile.appOpened() && !nameTile.isCloseMode);
     }

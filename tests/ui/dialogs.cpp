@@ -25,10 +25,10 @@
 
 namespace {
 
-struct NameInputPanel : ResultPanel<QString>
+struct NameInputPanel : DialogWithResult<QString>
 {
     explicit NameInputPanel(QWidget *owner)
-        : ResultPanel("name", owner)
+        : DialogWithResult("name", owner)
         , first(new QLineEdit)
         , last(new QLineEdit)
         , list(new QComboBox)
@@ -120,13 +120,13 @@ private Q_SLOTS:
     void panelIsPlacedBesideAnchor()
     {
         QFETCH(QString, side);
-        const auto placement = calloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
+        const auto placement = computeCalloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
         QTEST(placement.topLeft, "corner");
         QTEST(placement.arrowSide, "expectedSide");
     }
     void panelStaysInsideItsWindow()
     {
-        const auto placement = calloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
+        const auto placement = computeCalloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
         QCOMPARE(placement.topLeft, QPoint(724, 550));
         QCOMPARE(placement.arrowSide, "bottom");
 
@@ -134,7 +134,7 @@ private Q_SLOTS:
         auto *field = new QLineEdit(window.get()), *list = new QLineEdit(window.get());
         field->setGeometry(100, 390, 200, 30);
         list->resize(270, 400);
-        placePopup(list, field);
+        placePopupNearField(list, field);
         QCOMPARE(list->pos(), QPoint(300, 368));
     }
 
@@ -500,7 +500,7 @@ private Q_SLOTS:
     {
         auto *tile = new Tile("one", {}, 'W'), *wide = new Tile("two", {}, 'M'), *third = new Tile("three"),
              *last = new Tile("four");
-        wide->wide = true;
+        wide->isDoubleWidth = true;
         auto *field = new QLineEdit;
         Column{field}.attachTo(tile->content());
         auto *board = new QWidget(window.get());

@@ -15,7 +15,7 @@ struct LoggingDropField : DropField
     {
         connect(this, &DropField::editingFinished, [this] { eventLog += 'c'; });
     }
-    QWidget *makePanel() override { return panelLabel = new QLabel("list"); }
+    QWidget *createDropDownPanel() override { return panelLabel = new QLabel("list"); }
     void fillDropDown() override { eventLog += 'o'; }
     void commitText() override { eventLog += isDropDownOpen() ? 'L' : 'l'; }
     void clearValue() override { edit->clear(); }
@@ -61,7 +61,7 @@ private Q_SLOTS:
         LoggingDropField field, code({.button = DropDownPolicy::Clears,
                                       .openKey = Qt::Key_F1,
                                       .closeKey = {},
-                                      .opensWhenTypingDisabled = false});
+                                      .showsButtonWhenTypingDisabled = false});
         QLineEdit before, after;
         Column{&before, &field, &code, &after, stretch}.attachTo(&window);
         int searchCount = 0;

@@ -78,7 +78,7 @@ private Q_SLOTS:
                                                       asCaption(new FixedSizeWidget(1, 1)),
                                                       hidden};
         hidden->hide();
-        const auto layout = wide ? static_cast<Form>(WideForm(items)) : Form(items);
+        const auto layout = wide ? static_cast<Form>(FullWidthForm(items)) : Form(items);
         layout->measures.allowsWideCaptions = false;
         layout.attachTo(&form);
         form.resize(500, 300);
@@ -466,7 +466,7 @@ private Q_SLOTS:
                 QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, clickPosition);
                 inputPause.reset();
                 QTRY_COMPARE(QApplication::focusWidget(), clicked);
-                QTRY_VERIFY(!TypeAhead::isQueueing());
+                QTRY_VERIFY(!TypeAhead::queuesNewInput());
                 QCoreApplication::processEvents();
                 QCOMPARE(QApplication::focusWidget(), clicked);
             }
@@ -855,7 +855,8 @@ private Q_SLOTS:
         auto *note = new QLabel("You can view these codes, but not change them.");
         note->setWordWrap(true);
         auto *form = new QWidget;
-        FieldTable fields(nullptr, {{"", nullptr, note, FieldRules{.wide = true}}, {"code", "code", new QLineEdit}});
+        FieldTable fields(nullptr,
+                          {{"", nullptr, note, FieldRules{.takesWholeRow = true}}, {"code", "code", new QLineEdit}});
         fields.form(1).attachTo(form);
         auto *area = makeFittingScrollArea(form);
         QWidget window;
@@ -1134,7 +1135,7 @@ private Q_SLOTS:
             Theme::setScale(scale);
             QWidget dialog;
             auto *caption = new QLabel("A caption that is rather long");
-            WideForm{asCaption(caption), new QLineEdit}.attachTo(&dialog);
+            FullWidthForm{asCaption(caption), new QLineEdit}.attachTo(&dialog);
             dialog.show();
             dialog.resize(dialog.sizeHint());
             QVERIFY2(caption->width() >= caption->sizeHint().width(), qPrintable(QString::number(scale)));

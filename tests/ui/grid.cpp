@@ -120,7 +120,7 @@ private Q_SLOTS:
         QVERIFY(gridWithLongCaption.columnWidth(0) > gridWithLongCaption.fontMetrics().horizontalAdvance("Accepted"));
 
         GridColumn name{"name", "", 120};
-        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid emptyNames({name, {"vip", "a long caption that has the rest of a narrow list, and more", 60}});
         emptyNames.resize(320, 200);
         emptyNames.setRows(createGuests({""}));
@@ -368,7 +368,7 @@ private Q_SLOTS:
 
     void checkedParentChecksItsChildren()
     {
-        Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::TriStateBox}});
+        Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::TriStateCheckBox}});
         grid.setTreeMode(true);
         grid.setRows(parseTreeRows("a(b c) d"));
         grid.expandItem(0);
@@ -428,7 +428,7 @@ private Q_SLOTS:
 
     void checkBoxesSelectRows()
     {
-        Grid grid({{{}, "", 30, GridColumn::Select}, {"name", "name"}});
+        Grid grid({{{}, "", 30, GridColumn::SelectionCheckBox}, {"name", "name"}});
         grid.setRows(createGuests({"a", "b", "c"}));
         grid.resize(300, 300);
         grid.show();
@@ -461,7 +461,7 @@ private Q_SLOTS:
         };
         Grid grid({{"arr", "Arrival", 80, GridColumn::Text, "MM-DD"}, {.field = "arr", .text = dayWithoutYear}});
         grid.setRows({QVariantMap{{"arr", QDateTime({2026, 12, 24}, {14, 30})}}, QVariantMap()});
-        const auto exportedTable = FileExportUtil::spreadsheet(grid.rows(), grid);
+        const auto exportedTable = FileExportUtil::createSpreadsheetContent(grid.rows(), grid);
         QVERIFY(exportedTable.contains(">2026-12-24</t>") && exportedTable.contains(">2026-12-24 14:30/18:00</t>"));
         QCOMPARE(grid.model()->index(0, 0).data().toString(), "12-24");
     }
@@ -478,7 +478,7 @@ private Q_SLOTS:
                       createGroupRow("closed", {{"id", "2"}, {"name", "502"}}),
                       createGroupRow("unread", {{"id", "Loading"}, {"name", "503"}})});
         grid.expandItem(0, true);
-        const auto exportedTable = FileExportUtil::spreadsheet(grid.rows(), grid);
+        const auto exportedTable = FileExportUtil::createSpreadsheetContent(grid.rows(), grid);
         QByteArrayList names;
         for (auto at = exportedTable.indexOf("preserve\">"); at >= 0; at = exportedTable.indexOf("preserve\">", at + 1))
             names << exportedTable.mid(at + 10, exportedTable.indexOf('<', at) - at - 10);
@@ -491,7 +491,7 @@ private Q_SLOTS:
         auto rows = createGuests({"a"});
         rows[0].name = "=1+1 & <b>";
         grid.setRows(rows);
-        const auto exportedTable = FileExportUtil::spreadsheet(grid.rows(), grid);
+        const auto exportedTable = FileExportUtil::createSpreadsheetContent(grid.rows(), grid);
         QVERIFY(exportedTable.contains(
             "<c t=\"inlineStr\"><is><t xml:space=\"preserve\">=1+1 &amp; &lt;b&gt;</t></is></c>"));
         QVERIFY(exportedTable.contains("<c><v>1.00</v></c>"));
@@ -500,8 +500,8 @@ private Q_SLOTS:
     void cellsAreEdited()
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
-        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        room.editor = [](QWidget *parent, const QVariant &) {
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        room.createEditor = [](QWidget *parent, const QVariant &) {
             return new SuggestDataInput(
                 SuggestRmno, [](const SuggestCallback &) {}, parent);
         };
@@ -538,8 +538,8 @@ private Q_SLOTS:
     void tabMovesToNextEditableCell()
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
-        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        room.editor = [](QWidget *parent, const QVariant &) {
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        room.createEditor = [](QWidget *parent, const QVariant &) {
             return new SuggestDataInput(
                 SuggestRmno, [](const SuggestCallback &show) { show(QVariantList()); }, parent);
         };
@@ -563,7 +563,7 @@ private Q_SLOTS:
     {
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn name{"name", "name"}, vip{"vip", "vip"};
-        name.editor = vip.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        name.createEditor = vip.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         for (const auto &[key, row, column, typed] :
              {std::tuple(Qt::Key_Tab, 0, 0, "1234"), {Qt::Key_Backtab, 1, 2, "4321"}}) {
             Grid grid({name, {"balance", "balance"}, vip});
@@ -587,7 +587,7 @@ private Q_SLOTS:
     void inputMethodTextReachesCell()
     {
         GridColumn name{"name", "name"};
-        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({{"vip", "room_no"}, name});
         grid.setRows(createGuests({"a"}));
         grid.show();
@@ -616,8 +616,8 @@ private Q_SLOTS:
     {
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn vip{"vip", "room_no"}, name{"name", "name"};
-        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        vip.editor = [](QWidget *parent, const QVariant &) {
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        vip.createEditor = [](QWidget *parent, const QVariant &) {
             const auto fetchRooms = [](const SuggestCallback &show) {
                 show(QVariantList{QVariantMap{{"code", "1"}}, QVariantMap{{"code", "2"}}});
             };
@@ -647,7 +647,7 @@ private Q_SLOTS:
             }
             // A correction doesn't go on to another row.
             grid.setCurrentIndex(grid.model()->index(1, 2));
-            grid.setRowSelectedByUser(true);
+            grid.setCurrentRowSelectedByUser(true);
             for (const char letter : {'y', 'z'}) {
                 QTest::keyClick(QApplication::focusWidget(), letter);
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
@@ -669,7 +669,7 @@ private Q_SLOTS:
     {
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn name{"name", "name"};
-        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({name});
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
@@ -728,7 +728,7 @@ private Q_SLOTS:
     void editingSurvivesDataChange()
     {
         GridColumn name{"name", "name"};
-        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({name, {"balance", "balance"}});
         grid.setRows(createGuests({"a", "b"}));
         grid.show();

@@ -168,7 +168,7 @@ private Q_SLOTS:
                                             requestedDetails.append({query.condition, show});
                                         },
                                     .columns = {{"id", "id"}}});
-        bills.addDetails(lines, "bill = ?");
+        bills.addDetailsPane(lines, "bill = ?");
         bills.search();
         QCOMPARE(requestedDetails[0].first, "(bill = 1)");
         requestedDetails[0].second(rows);
@@ -247,7 +247,7 @@ private Q_SLOTS:
              .columns = {{"id", "id"}},
              .allowsMultiSelection = true,
              .startsUnselected = true,
-             .rowCountText = "1 line|{0} lines",
+             .rowCountTextKey = "1 line|{0} lines",
              .summaries = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
         list.search();
         QVERIFY(list.selected().isEmpty());

@@ -12,10 +12,10 @@ class ReportTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
 private Q_SLOTS:
-    void initTestCase() { setStorageFolder(folder.path()); }
+    void initTestCase() { setStorageFolder(temporaryFolder.path()); }
 
     void initialZoomFollowsHotelOption_data()
     {
@@ -76,14 +76,14 @@ private Q_SLOTS:
                 reportWithMissingPages.pages[page] = report.pages[page];
             answer(reportWithMissingPages.toXml());
         });
-        const auto file = folder.filePath("printed.pdf");
+        const auto file = temporaryFolder.filePath("printed.pdf");
         PrinterUtil::getPrinter().setOutputFileName(file);
         bool isPrinted = false;
         view.print("Bills", 2, {this, [&](bool printed) { isPrinted = printed; }});
         QVERIFY(isPrinted);
         QCOMPARE(requestedPages, (QList{0, 1}));
         QVERIFY(QFileInfo(file).size() > 1000);
-        PrinterUtil::getPrinter().setOutputFileName(folder.filePath("nowhere/printed.pdf"));
+        PrinterUtil::getPrinter().setOutputFileName(temporaryFolder.filePath("nowhere/printed.pdf"));
         view.print("Bills", 1, {this, [&](bool printed) { isPrinted = printed; }});
         QVERIFY(!isPrinted);
     }

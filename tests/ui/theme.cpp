@@ -4,8 +4,8 @@
 #include "ui/grids/grid_delegate.h"
 #include "ui/panels/callout_frame.h"
 #include "ui/theme/badge.h"
-#include "ui/theme/html_text.h"
 #include "ui/theme/icon.h"
+#include "ui/theme/untrusted_html_document.h"
 
 #include <QDir>
 #include <QLabel>
@@ -217,10 +217,10 @@ void ThemeTest::calloutArrowPointsToAnchor()
     QFETCH(QPointF, anchor);
     QFETCH(QPointF, tip);
     QFETCH(QMarginsF, strip);
-    const CalloutArrow arrow = calloutArrow(side, {300, 200}, anchor);
+    const CalloutArrow arrow = computeCalloutArrow(side, {300, 200}, anchor);
     QCOMPARE(arrow.triangle.value(2), tip);
     QCOMPARE(arrow.margins, strip);
-    QVERIFY(calloutArrow("none", {300, 200}, anchor).triangle.isEmpty());
+    QVERIFY(computeCalloutArrow("none", {300, 200}, anchor).triangle.isEmpty());
 }
 
 void ThemeTest::badgeShowsAtMost99()
@@ -309,7 +309,7 @@ void ThemeTest::htmlInNamesIsShownAsText()
     QLabel label(name);
     QCOMPARE(label.sizeHint().height(), QLabel("Li Ming").sizeHint().height());
     QCOMPARE(label.textFormat(), Qt::PlainText);
-    QVERIFY2(HtmlText(name, QFont()).size().width() < 200, "the picture was loaded");
+    QVERIFY2(UntrustedHtmlDocument(name, QFont()).size().width() < 200, "the picture was loaded");
 
     QToolTip::showText({}, name);
     for (const auto *widget : QApplication::topLevelWidgets())

@@ -330,7 +330,7 @@ private Q_SLOTS:
         auto *form = new QLineEdit, *amount = new QLineEdit;
         auto *charge = new QPushButton("Post charge");
         TypeAhead::start();
-        TypeAhead::protectAmountField(amount);
+        TypeAhead::ignoreUnintendedKeysInField(amount);
         Column{form, amount, charge}.attachTo(&window);
         window.show();
         form->setFocus();
@@ -463,7 +463,7 @@ private Q_SLOTS:
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
-        DoubleClickFilter::recordButtonRowChange(&order);
+        DoubleClickFilter::recordButtonTargetChange(&order);
         clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
     }
@@ -639,9 +639,9 @@ private Q_SLOTS:
             auto codeLookupPause = TypeAhead::pauseInput(&code, tab, clickPolicy);
             QTest::keyClick(window.windowHandle(), Qt::Key_Return);
             clickWidget(*target);
-            QCOMPARE(TypeAhead::isQueueing(), isClickQueued);
+            QCOMPARE(TypeAhead::queuesNewInput(), isClickQueued);
             codeLookupPause.reset();
-            QTRY_VERIFY(!TypeAhead::isQueueing());
+            QTRY_VERIFY(!TypeAhead::queuesNewInput());
         }
         QVERIFY(next.hasFocus());
         QCOMPARE(std::pair(enterCount, cancelCount), std::pair(1, 1));

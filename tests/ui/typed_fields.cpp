@@ -561,7 +561,7 @@ private Q_SLOTS:
 
     void severalDaysAreSelected()
     {
-        DatePadRules rules{.allowMultipleSelection = true, .allowDisjointSelection = true};
+        CalendarSettings rules{.allowMultipleSelection = true, .allowDisjointSelection = true};
         DatePad pad(&rules);
         pad.setSelectedDate({2024, 5, 1});
         pad.show();
@@ -621,10 +621,11 @@ private Q_SLOTS:
 
     void fieldsWorkAsGridCells()
     {
-        Grid grid({{.field = "price", .editor = NumericTextinputEditor},
-                   {.field = "arr", .format = "YYYY-MM-DD", .editor = createDateCellEditor},
-                   {.field = "cards",
-                    .editor = [](QWidget *parent, const QVariant &) { return new CusNumericStepper(1, 9, parent); }}});
+        Grid grid({{.field = "price", .createEditor = NumericTextinputEditor},
+                   {.field = "arr", .format = "YYYY-MM-DD", .createEditor = createDateCellEditor},
+                   {.field = "cards", .createEditor = [](QWidget *parent, const QVariant &) {
+                        return new CusNumericStepper(1, 9, parent);
+                    }}});
         grid.setRows({QVariantMap{{"price", 488.0}, {"arr", QDateTime({2024, 5, 6}, {14, 30})}, {"cards", 2}}});
         grid.resize(400, 500);
         grid.show();

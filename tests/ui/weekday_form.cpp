@@ -19,7 +19,7 @@ class WeekdayFormTest : public QObject
         return {{name + "Num", nullptr, rooms, {.check = required("price_not_null")}},
                 {name + "Open", nullptr, new ChoiceBox({{"T", "pass"}, {"F", "refuse"}})}};
     }
-    static QString submitAndFormatLimits(const WeekdayForm &rows)
+    static QString submitAndFormatRoomLimits(const WeekdayForm &rows)
     {
         QStringList texts;
         const auto collectLimitTexts = [&](const QVariantMap &, const QVariantMap &limit) {
@@ -36,37 +36,37 @@ private Q_SLOTS:
     {
         WeekdayForm rows(createDayFields, {.firstRowWeekday = 1});
         rows.setAvailableDays(QDate(2024, 5, 3), QDate(2024, 5, 5)); // Friday to Sunday
-        QCOMPARE(submitAndFormatLimits(rows), "0T     0T 0T");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "0T     0T 0T");
         rows.fields->set("w5Num", "12");
         rows.fields->set("w5Open", "F");
         rows.findChildren<QToolButton *>()[4]->click(); // Friday's button
-        QCOMPARE(submitAndFormatLimits(rows), "12F     12F 12F");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "12F     12F 12F");
         rows.fields->set("w6Num", "");
         rows.fields->set("w1Num", ""); // Monday is not in the period
-        QCOMPARE(submitAndFormatLimits(rows), "refused");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
-        QCOMPARE(submitAndFormatLimits(rows), "12F     12F ");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "12F     12F ");
 
         // An invalid number of an unchecked day is ignored.
         rows.findChildren<QCheckBox *>()[5]->setChecked(true);
         rows.fields->set("w6Num", "12");
         QTest::keyClicks(rows.fields->control("w6Num"), "o");
-        QCOMPARE(submitAndFormatLimits(rows), "refused");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
-        QCOMPARE(submitAndFormatLimits(rows), "12F     12F ");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "12F     12F ");
 
         // Another day in the period doesn't change the others. A start after the end is ignored.
         rows.setAvailableDays(QDate(2024, 6, 1), QDate(2024, 5, 5));
         rows.setAvailableDays(QDate(2024, 5, 2), QDate(2024, 5, 5));
-        QCOMPARE(submitAndFormatLimits(rows), "12F    0T 12F ");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "12F    0T 12F ");
 
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
-        QCOMPARE(submitAndFormatLimits(rows), "  7T    ");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "  7T    ");
         // A newly checked day has the default value.
         rows.findChildren<QCheckBox *>()[2]->setChecked(true);
-        QCOMPARE(submitAndFormatLimits(rows), "  7T 0T   ");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "  7T 0T   ");
         rows.clear();
-        QCOMPARE(submitAndFormatLimits(rows), "0T 0T 0T 0T 0T 0T 0T");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "0T 0T 0T 0T 0T 0T 0T");
     }
 
     void enterMovesToNextWeekday()
@@ -79,7 +79,7 @@ private Q_SLOTS:
         rows.fields->control("w1Num")->setFocus();
         for (const auto key : {Qt::Key_4, Qt::Key_Return, Qt::Key_Return, Qt::Key_5})
             QTest::keyClick(QApplication::focusWidget(), key);
-        QCOMPARE(submitAndFormatLimits(rows), "0T 4T 5T 0T 0T 0T 0T");
+        QCOMPARE(submitAndFormatRoomLimits(rows), "0T 4T 5T 0T 0T 0T 0T");
     }
 
     void weekdayRowsAreSubmittedWithForm()

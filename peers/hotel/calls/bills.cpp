@@ -6,17 +6,17 @@
 
 namespace {
 
-QString dateText(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
+QString formatDate(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
 QString dateTimeText(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
-QString timeText(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
+QString formatTime(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
 QString amountText(const QVariant &value) { return Money(value.toDouble()).toString(); }
 // Returns the price per night, or the range from the lowest to the highest.
-QString priceRangeText(const QVariant &stay)
+QString formatPriceRange(const QVariant &stay)
 {
     const auto lowest = amountText(value(stay, "least")), highest = amountText(value(stay, "most"));
     return lowest == highest ? lowest : lowest + QStringLiteral("–") + highest;
 }
-const auto currentTimeText = [] { return dateTimeText(QDateTime::currentDateTime()); };
+const auto formatCurrentDateTime = [] { return dateTimeText(QDateTime::currentDateTime()); };
 
 struct BillRequest
 {
@@ -95,12 +95,12 @@ void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
                      {"到店 Arrival", dateTimeText(stay["arr"])},
                      {"离店 Departure", dateTimeText(stay["dep"])},
                      {"房类 Room type", stay["typeName"].toString()},
-                     {"房价 Rate", priceRangeText(stay)},
+                     {"房价 Rate", formatPriceRange(stay)},
                      {"人数 Persons", stay["adult"].toString()},
                      {"预付 Paid in advance", amountText(stay["pay"])}});
     paper.addParagraph(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
                                       "Please leave valuables in the safe at reception. Check-out time is %1.")
-                           .arg(timeText(stay["dep"])));
+                           .arg(formatTime(stay["dep"])));
     addSignature(paper, request, 20);
 }
 
@@ -133,8 +133,8 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
              "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
              {request.printedRecordId, isInactive}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
-                            dateText(value(row, "arr")), dateText(value(row, "dep")), value(row, "rooms").toString(),
-                            priceRangeText(row)};
+                            formatDate(value(row, "arr")), formatDate(value(row, "dep")),
+                            value(row, "rooms").toString(), formatPriceRange(row)};
     paper.addTable({{"房类 Room type", 150},
                     {"到店 Arrival", 75},
                     {"离店 Departure", 85},
@@ -182,7 +182,7 @@ void addFolioLines(PageLayout &paper, const QVariantList &lines, bool isSummary)
         sumsByText[text].first += charged;
         sumsByText[text].second += paid;
         if (!isSummary)
-            rows << QStringList{dateText(value(line, "gen_date")), value(line, "rmno").toString(), text,
+            rows << QStringList{formatDate(value(line, "gen_date")), value(line, "rmno").toString(), text,
                                 toCellText(charged), toCellText(paid)};
     }
     for (auto code = sumsByText.begin(); isSummary && code != sumsByText.end(); ++code)
@@ -208,7 +208,7 @@ void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
     paper.addTitle("商品销售单", "Sales Receipt", request.printedRecordId);
     paper.addFields({{"单号 No.", request.printedRecordId},
                      {"收银员 Cashier", request.call.session->userCode},
-                     {"打印时间 Printed", currentTimeText()}});
+                     {"打印时间 Printed", formatCurrentDateTime()}});
     Money charge = 0, pay = 0;
     QList<QStringList> rows, payments;
     for (const auto &article : request.call.database.rowsWithFieldNames(
@@ -241,11 +241,11 @@ void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *
     paper.addTitle(chinese, english, account);
     paper.addFields({{"姓名 Name", request.text("masterName", request.text("GRP_NAME", stay["name"]))},
                      {"房号 Room", request.text("rmno", stay["rmno"])},
-                     {"到店 Arrival", dateText(request.parameters.value("arr", stay["arr"]))},
-                     {"离店 Departure", dateText(request.parameters.value("dep", stay["dep"]))},
+                     {"到店 Arrival", formatDate(request.parameters.value("arr", stay["arr"]))},
+                     {"离店 Departure", formatDate(request.parameters.value("dep", stay["dep"]))},
                      {"公司 Company", request.text("companyName", stay["companyName"])},
                      {"账号 Account", account},
-                     {"打印时间 Printed", currentTimeText()},
+                     {"打印时间 Printed", formatCurrentDateTime()},
                      {"收银员 Cashier", request.call.session->userCode}});
     addFolioLines(paper, request.loadLines(), isSummary);
     addSignature(paper, request, 21);
@@ -260,7 +260,7 @@ void layOutReceivableStatement(PageLayout &paper, const BillRequest &request)
                      {"账号 Account", request.text("AR_NO")},
                      {"联系人 Contact", request.text("AR_LINK_MEN")},
                      {"电话 Phone", request.text("AR_PHONE")},
-                     {"打印时间 Printed", currentTimeText()},
+                     {"打印时间 Printed", formatCurrentDateTime()},
                      {"经办人 Clerk", request.text("CURRENT_USER")}});
     addFolioLines(paper, request.loadLines(), false);
     paper.addParagraph("请核对以上账目，并于收到后三十日内付款。\n"
@@ -302,7 +302,7 @@ void layOutMemberCardReceipt(PageLayout &paper, const BillRequest &request, cons
     paper.addTitle(isMoneyEntry ? "会员储值凭证" : "会员积分凭证",
                    isMoneyEntry ? "Member Card Receipt" : "Points Receipt", request.text("id"));
     paper.addFields({{"卡号 Card", entry["cardNo"].toString()},
-                     {"日期 Date", dateText(entry["bizDate"])},
+                     {"日期 Date", formatDate(entry["bizDate"])},
                      {"项目 Item", entry["what"].toString()},
                      {isMoneyEntry ? "金额 Amount" : "积分 Points", amountText(entry["amount"])},
                      {"备注 Remark", entry["taRemark"].toString()},
@@ -385,7 +385,7 @@ Methods billCallHandlers()
                  {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
-         [](Call &call, const QString &statement) { return call.database.clientQueryValues(statement); }},
+         [](Call &call, const QString &statement) { return call.database.clientQueryRowsAsLists(statement); }},
         {"billFacadeService.saveBillEdition",
          [](Call &call, const QVariantMap &, const QVariantList &lines) {
              const auto editionId =

@@ -122,7 +122,7 @@ Methods listQueryCallHandlers()
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
              QVariantList names;
              for (const auto &row :
-                  call.database.clientQueryValues(QString(statement).replace("#TRANSLATE_CODE#", codes)))
+                  call.database.clientQueryRowsAsLists(QString(statement).replace("#TRANSLATE_CODE#", codes)))
                  names += row.toList();
              return names;
          }},
@@ -130,7 +130,7 @@ Methods listQueryCallHandlers()
         // The client sends the statement in the account's field.
         {"accountSubFacade.listByCode",
          [](Call &call, const QVariantMap &request) {
-             return call.database.clientQueryValues(request["accnt"].toString());
+             return call.database.clientQueryRowsAsLists(request["accnt"].toString());
          }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},

@@ -16,15 +16,15 @@ void updateReservedRoomCount(Call &call, const QVariant &reservation)
                       {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
-void updateRoomCountOfSameReservation(Call &call, double room)
+void updateRoomCountOfParentReservation(Call &call, double room)
 {
     updateReservedRoomCount(call, call.database.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
 // After the guest data of a reservation was changed, changes the guest of its room, too. If there are several rooms,
 // only those are changed whose guest had the same name. If the guest has arrived, only the name is corrected.
-void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &savedReservation,
-                     const FMasterDto &changedReservation)
+void updateGuestFromReservation(Call &call, const MasterBase &room, const FMasterDto &savedReservation,
+                                const FMasterDto &changedReservation)
 {
     const auto guest = call.database.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
     const auto &previousGuest = savedReservation.masterGuest;
@@ -54,7 +54,7 @@ void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &saved
 
 // Copies the changed fields of a reservation to the rooms whose guests haven't arrived yet. A field whose value already
 // differed between the room and the reservation isn't changed.
-void copyChangesToRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
+void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
 {
     const auto copyIfUnchanged = [](auto &roomValue, const auto &previous, const auto &newValue) {
         if (roomValue == previous)
@@ -85,11 +85,11 @@ void copyChangesToRooms(Call &call, const FMasterDto &savedReservation, const FM
                     copyTimeIfUnchanged(room.dep, previous.rsvDepDate, block.rsvDepDate);
         if (room != savedRoom)
             call.database.save(room);
-        updateRoomGuest(call, room, savedReservation, changedReservation);
+        updateGuestFromReservation(call, room, savedReservation, changedReservation);
     }
     for (const auto &room : call.database.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id",
                                                            {changedReservation.masterBase.id.toDouble()}))
-        updateRoomGuest(call, room, savedReservation, changedReservation);
+        updateGuestFromReservation(call, room, savedReservation, changedReservation);
 }
 
 std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
@@ -117,7 +117,7 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
                                      : NightRange());
     }
     if (savedReservation)
-        copyChangesToRooms(call, *savedReservation, reservation);
+        copyReservationChangesToRooms(call, *savedReservation, reservation);
     // Check all blocks after saving, because one may need the rooms that another has just released.
     for (int i = 0; i < soldNights.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];
@@ -143,7 +143,7 @@ std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVar
     return writeReservation(call, reservation);
 }
 
-CallRejected notReservedError(const Call &call)
+CallRejected createNotReservedError(const Call &call)
 {
     return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
 }
@@ -173,7 +173,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     base.rmno = "";
     base.rmtype = block->rmtype;
     base.upRmtype = block->upRmtype;
-    moveArrival(base, block->rsvArrDate);
+    setArrivalAndHoldDeadline(base, block->rsvArrDate);
     base.dep = block->rsvDepDate;
     base.ratecode = block->ratecode;
     base.ratecodeCategory = block->ratecodeCategory;
@@ -261,7 +261,7 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
     if (room.rmno == rmno)
         return id;
     if (room.sta != StaySta::RESERVED)
-        throw notReservedError(call);
+        throw createNotReservedError(call);
     call.database.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
     rmno.isEmpty() ? returnRoomToBlock(call, id) : requireFreeRoom(call, id);
     return id;
@@ -283,7 +283,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
                          .toDouble();
         id = assignRoomNumber(call, row, row.rmno);
         checkInReservedStay(call, id);
-        markPoliceRecordsDone(call, row.valueMap);
+        markPoliceRecordsCheckedIn(call, row.valueMap);
     }
     return loadStay(call.database, id);
 }
@@ -389,7 +389,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     }
     if (call.database.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
             .toBool())
-        throw notReservedError(call);
+        throw createNotReservedError(call);
     const auto id = saveStay(call, stay);
     setNightPrices(call, id);
     copyGuestToReservation(call, id);
@@ -427,7 +427,7 @@ void markNoShow(Call &call, double id)
     cancelRooms(call, id, "N", missingStaysSql);
     for (const auto &stay : rooms)
         reselectMainGuest(call, value(stay, "id").toDouble());
-    updateRoomCountOfSameReservation(call, id);
+    updateRoomCountOfParentReservation(call, id);
 }
 
 Methods reservationCallHandlers()
@@ -514,7 +514,7 @@ Methods reservationCallHandlers()
          [](Call &call, const QVariant &, const QVariant &, double id) {
              call.database.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
              reselectMainGuest(call, id);
-             updateRoomCountOfSameReservation(call, id);
+             updateRoomCountOfParentReservation(call, id);
              return loadStay(call.database, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
@@ -527,7 +527,7 @@ Methods reservationCallHandlers()
                                          "order by s.id <> s.master_id",
                                          {id}))
                      restoreStay(call, value(stay, "id").toDouble());
-                 updateRoomCountOfSameReservation(call, id.toDouble());
+                 updateRoomCountOfParentReservation(call, id.toDouble());
              }
          }},
         {"masterFacadeService.updateUnlockedById", change("update master_base set locked = 'F' where id = ?3")},

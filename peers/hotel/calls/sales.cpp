@@ -33,7 +33,7 @@ double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList
 }
 
 // Reverses all lines of a sale, and removes the sale from the list.
-void undoSale(Call &call, const AccountDto &request)
+void undoArticleSale(Call &call, const AccountDto &request)
 {
     const auto lines = call.database.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'",
                                                    {request.accnt.toDouble()});
@@ -80,7 +80,7 @@ Methods saleCallHandlers()
 {
     return {
         {"fAccountSubFacade.updateBusinessCheckOutMivo", postArticleSale},
-        {"accountSubFacade.revocationCheckOutPayClient", undoSale},
+        {"accountSubFacade.revocationCheckOutPayClient", undoArticleSale},
         {"fyFacadeService.listAcountPayByCloseId", listCardTerminalPayments},
         {"fAccountFacade.listAccountArticleClosed",
          rows("select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "

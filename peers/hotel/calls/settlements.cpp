@@ -34,7 +34,7 @@ QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 }
 
 // Returns an SQL condition for the lines of a request: the selected ones, or all open lines of its accounts.
-QString affectedLinesSql(Call &call, const FolioRequest &request)
+QString requestedLinesSql(Call &call, const FolioRequest &request)
 {
     if (!request.lines.isEmpty())
         return "id in (" + FolioRequest::joinIds(request.lines) + ')';
@@ -59,7 +59,7 @@ void postLineCopy(Call &call, Account line)
     postFolioLine(call, toMap(QVariant::fromValue(line)));
 }
 
-Account createReversal(Account line)
+Account createReversalLine(Account line)
 {
     line.charge = Money(0) - line.charge;
     line.pay = Money(0) - line.pay;
@@ -80,7 +80,7 @@ QString getChargeAndPay(Call &call, const AccountDto &account)
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.database
         .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
-              affectedLinesSql(call, request))
+              requestedLinesSql(call, request))
         .toString();
 }
 
@@ -167,8 +167,8 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
     if (!call.database.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
              .toBool()) {
         // The account has a late charge, or the deposit of a cancelled reservation.
-        if (call.database.cell("select 1 from account where " + affectedLinesSql(call, request)).toBool())
-            return settleLines(call, affectedLinesSql(call, request));
+        if (call.database.cell("select 1 from account where " + requestedLinesSql(call, request)).toBool())
+            return settleLines(call, requestedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
         const auto closeId =
             call.database.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
@@ -176,7 +176,7 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
             return closeId.toDouble();
         throw CallRejected{call.localized("客人不在店", "The guest is not in house")};
     }
-    const auto number = settleLines(call, affectedLinesSql(call, request));
+    const auto number = settleLines(call, requestedLinesSql(call, request));
     checkOutAccounts(call, accounts, "O", number);
     return number;
 }
@@ -185,7 +185,7 @@ double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
     const auto request = FolioRequest::fromDto(account);
     loadOpenLines(call, request.lines);
-    return settleLines(call, affectedLinesSql(call, request));
+    return settleLines(call, requestedLinesSql(call, request));
 }
 
 void checkOutUnpaid(Call &call, const AccountDto &request)
@@ -261,7 +261,7 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
 {
     const auto number = nextSettlementNumber(call);
     for (const auto &line : loadOpenLines(call, FolioRequest::parseIds(lines.join(u',')))) {
-        auto reversal = createReversal(line);
+        auto reversal = createReversalLine(line);
         reversal.genDate = reversal.createDatetime = QDateTime::currentDateTime();
         reversal.actFlag = "C";
         reversal.closeFlag = "C";
@@ -294,7 +294,7 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
         transferred.reason = reason;
         transferred.taRemark = appendRemark(line.taRemark, remark);
         postLineCopy(call, transferred);
-        auto reversal = createReversal(line);
+        auto reversal = createReversalLine(line);
         reversal.actFlag = "LT";
         reversal.transFlag = "TO";
         reversal.transAccnt = target.id;

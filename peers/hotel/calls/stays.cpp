@@ -149,7 +149,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     if (!main.isSet())
         main = id;
     call.database.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
-    markPoliceRecordsDone(call, stay.valueMap);
+    markPoliceRecordsCheckedIn(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)
         saveStay(call, sharer, id);
     return id.toDouble();
@@ -220,7 +220,7 @@ void checkInReservedStay(Call &call, double id)
         setNightPrices(call, id);
 }
 
-void markPoliceRecordsDone(Call &call, const QVariantMap &valueMap)
+void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
         call.database.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
@@ -397,7 +397,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     // The client sorts by a field of its grid, as in " 1=1 order by realRate desc". This is the database column for it.
     static const QRegularExpression sortPattern("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
     const auto sort = sortPattern.match(order.trimmed());
-    auto column = columnName(sort.captured(1).toLatin1());
+    auto column = fieldToColumnName(sort.captured(1).toLatin1());
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
     // Lists of stays from many years begin with the newest ones.

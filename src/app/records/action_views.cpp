@@ -74,14 +74,14 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         const auto keys = withAlt(entry.keys);
         QPushButton *button =
             entry.isInMoreMenu
-                ? morePanel->makeClosingActionButton(entry.caption, [actions, i] { actions->trigger(i); })
+                ? morePanel->makeClosingActionButton(entry.caption, [actions, i] { actions->runIfEnabled(i); })
                 : addButton(entry.caption);
         if (entry.icon)
             button->setIcon(icon(entry.icon));
         if (!entry.isInMoreMenu)
-            connect(button, &QPushButton::clicked, actions, [actions, i] { actions->trigger(i); });
+            connect(button, &QPushButton::clicked, actions, [actions, i] { actions->runIfEnabled(i); });
         if (!keys.isEmpty() && entry.isInMoreMenu)
-            bindShortcut(this, keys, [actions, i] { actions->trigger(i); });
+            bindShortcut(this, keys, [actions, i] { actions->runIfEnabled(i); });
         else if (!keys.isEmpty())
             bindShortcut(button, keys);
         callOnLanguageChange(button, [button, keys] {
@@ -137,9 +137,9 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
         const auto &entry = actions->entries()[i];
         auto *tile = entry.makeFormTile ? entry.makeFormTile() : new Tile;
         tile->setTextAndIcon(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.keys);
-        tile->wide = entry.hasWideTile;
+        tile->isDoubleWidth = entry.hasWideTile;
         tile->autoOpen = false;
-        connect(tile, &Tile::faceClick, actions, [actions, i] { actions->trigger(i); });
+        connect(tile, &Tile::faceClick, actions, [actions, i] { actions->runIfEnabled(i); });
         tiles << tile;
     }
     auto *layout = new TileLayout(tiles);

@@ -11,7 +11,7 @@ void ActionList::refresh()
     Q_EMIT statesUpdated();
 }
 
-void ActionList::trigger(int action)
+void ActionList::runIfEnabled(int action)
 {
     refresh();
     if (state(action) == ActionState())
@@ -24,7 +24,7 @@ void ActionList::run(const QString &caption)
 {
     for (int i = 0; i < allEntries.size(); ++i)
         if (allEntries[i].caption == caption)
-            trigger(i);
+            runIfEnabled(i);
 }
 
 void ActionList::showSelectionInQuestions(Grid *grid) { gridsForQuestions << grid; }

@@ -40,10 +40,10 @@ private:
 //          .isEnabled = [](const Chosen &c) { return c.stays.size() == 1; },
 //          .permission = "recept!fit!ci!cxl",
 //          .question = "sure_cancel_checkin",
-//          .call = [](const Chosen &c, const CompletionHandler &done) {
+//          .execute = [](const Chosen &c, const CompletionHandler &done) {
 //              FMasterFacadeService::cancelCheckIn({}, value(c.stays[0], "id").toDouble(), false, done); }}};
 //
-//     auto *list = new Actions<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
+//     auto *list = new ContextActionList<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
 //     connect(grid, &Grid::rowsSelected, list, &ActionList::refresh);
 //     connect(list, &ActionList::actionFinished, this, [this] { reload(); });
 //     Column{new ActionBar(list), grid}.attachTo(this);     // or new ActionBoard(list)
@@ -69,9 +69,9 @@ struct Action
     Text refusalReason{}; // if not empty, it is shown instead of running the action
     std::function<void(const Context &, const CompletionHandler &done)> prepare{}; // runs before the question is shown
     Text question{}; // if it is a constant, the names of the records are added
-    std::function<void(const Context &, const CompletionHandler &done)> call{};
+    std::function<void(const Context &, const CompletionHandler &done)> execute{};
     Text successMessage{};                  // shown as a toast after the call
-    std::function<Tile *()> makeFormTile{}; // only on a board: a tile with a form, which replaces `call`
+    std::function<Tile *()> makeFormTile{}; // only on a board: a tile with a form, which replaces `execute`
     bool hasWideTile = false;               // a tile of double width
     bool isInMoreMenu = false;              // only for an ActionBar: the button is in the menu "More"
 };
@@ -93,7 +93,7 @@ ActionState stateOf(const Action<Context> &action, const Context &context)
 
 // The captions of all enabled actions, for tests.
 template <class Context>
-QStringList enabledActions(const QList<Action<Context>> &actions, const Context &context)
+QStringList enabledActionCaptions(const QList<Action<Context>> &actions, const Context &context)
 {
     QStringList captions;
     for (const auto &action : actions)
@@ -128,7 +128,7 @@ public:
     // Adds the names of the selected rows to the questions that actions ask.
     void showSelectionInQuestions(Grid *grid);
     void bindToSelection(ListView *list, const char *defaultAction = nullptr);
-    void trigger(int action);
+    void runIfEnabled(int action);
     void run(const QString &caption);
 
 Q_SIGNALS:
@@ -168,13 +168,13 @@ protected:
 };
 
 template <class Context>
-class Actions : public ActionList
+class ContextActionList : public ActionList
 {
 public:
-    Actions(QObject *owner, const QList<Action<Context>> &actions, std::function<Context()> context)
+    ContextActionList(QObject *owner, const QList<Action<Context>> &actions, std::function<Context()> context)
         : ActionList(owner)
         , actions(actions)
-        , context(std::move(context))
+        , createContext(std::move(context))
     {
         for (const auto &action : actions)
             allEntries.append({QString::fromLatin1(action.caption), action.icon, action.keys, action.makeFormTile,
@@ -184,7 +184,7 @@ public:
 protected:
     QList<ActionState> computeStates() const override
     {
-        const auto current = context();
+        const auto current = createContext();
         QList<ActionState> states;
         for (const auto &action : actions)
             states.append(stateOf(action, current));
@@ -196,7 +196,7 @@ protected:
     void start(int number) override
     {
         const auto &action = actions[number];
-        const auto current = context();
+        const auto current = createContext();
         std::function<void(const CompletionHandler &)> prepare;
         if (action.prepare)
             prepare = [&action, current](const CompletionHandler &done) { action.prepare(current, done); };
@@ -214,18 +214,18 @@ protected:
             [this, &action, current, number] {
                 if (action.makeFormTile)
                     Q_EMIT formRequested(number);
-                else if (action.call) {
+                else if (action.execute) {
                     const CompletionHandler done(
                         this,
                         [this, number, success = action.successMessage(current)] { handleSuccess(number, success); },
                         [this, number](const Fault &fault) { handleFailure(number, fault); });
                     const ActionScope scope(done.failureCallback());
-                    action.call(current, done);
+                    action.execute(current, done);
                 }
             });
     }
 
 private:
     const QList<Action<Context>> actions;
-    const std::function<Context()> context;
+    const std::function<Context()> createContext;
 };

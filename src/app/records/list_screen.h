@@ -11,7 +11,7 @@
 //     {
 //         LostThings()
 //             : ListScreen({.source = "lost_found_f", .columns = {...}, .search = {...}, .pageSize = 20},
-//                          {{.caption = "modify_label", .isEnabled = &QVariant::isValid, .call = edit},
+//                          {{.caption = "modify_label", .isEnabled = &QVariant::isValid, .execute = edit},
 //                           createReturnHomeAction()},
 //                          "modify_label")
 //         {}

@@ -42,7 +42,7 @@ QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArr
 // Fields with the lock "saved" can only be edited in a new record, because they identify it. Two fields with the users
 // who created and last changed the record are added automatically.
 template <class T>
-class RecordForm : public Actions<T>
+class RecordForm : public ContextActionList<T>
 {
 public:
     struct Table
@@ -59,13 +59,13 @@ public:
         std::function<void()> showSavedRecord{};
         // Name of the nested record that tells who created and changed the record, such as "guestBase". Empty if the
         // record itself tells it.
-        const char *operationInfoPart = "";
+        const char *changeInfoRecordName = "";
     };
     RecordForm(QObject *owner, const Table &table)
-        : Actions<T>(owner, withStandardActions(this, table),
-                     [this] { return clearFormTimer.isActive() ? T() : record; })
-        , fields(new FieldTable(this, table.fields +
-                                          createdAndModifiedFields(QVariant::fromValue(T()), table.operationInfoPart)))
+        : ContextActionList<T>(owner, withStandardActions(this, table),
+                               [this] { return clearFormTimer.isActive() ? T() : record; })
+        , fields(new FieldTable(
+              this, table.fields + createdAndModifiedFields(QVariant::fromValue(T()), table.changeInfoRecordName)))
         , table(table)
     {
         new UnsavedChanges(this, {.isModified = [this] { return editing && fields->isModified(); },
@@ -109,7 +109,7 @@ public:
             if (!editing)
                 table.showSavedRecord();
         });
-        this->connect(list, &ListView::rowsChanged, this, [this, grid] {
+        this->connect(list, &ListView::visibleRowsChanged, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
                 grid->selectRowWithKey(key);
             if (const auto oldKeys = std::exchange(keysBeforeSave, std::nullopt))
@@ -163,7 +163,7 @@ private:
                 .icon = "add",
                 .keys = 'N',
                 .permission = table.addPermission,
-                .call = [form](const T &, const CompletionHandler &) { form->edit(form->table.newRecord()); }};
+                .execute = [form](const T &, const CompletionHandler &) { form->edit(form->table.newRecord()); }};
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
                              .keys = 'U',
@@ -172,7 +172,7 @@ private:
                                      return !form->isNew(record) && (!canEdit || canEdit(record));
                                  },
                              .permission = table.editPermission,
-                             .call = [form](const T &record, const CompletionHandler &) { form->edit(record); }}
+                             .execute = [form](const T &record, const CompletionHandler &) { form->edit(record); }}
                 << table.actions;
         for (auto &action : actions)
             action.isShown = [form, shows = action.isShown](const T &record) {
@@ -183,11 +183,11 @@ private:
                                     .icon = "save",
                                     .keys = 'S',
                                     .isShown = isShownWhileEditing,
-                                    .call = [form](const T &, const CompletionHandler &done) { form->save(done); }}
+                                    .execute = [form](const T &, const CompletionHandler &done) { form->save(done); }}
                        << Action<T>{.caption = "cancelLabel",
                                     .icon = "undo",
                                     .isShown = isShownWhileEditing,
-                                    .call = [form](const T &, const CompletionHandler &) { form->discardEdits(); }};
+                                    .execute = [form](const T &, const CompletionHandler &) { form->discardEdits(); }};
     }
 
     void show(const T &newRecord, bool isEdited)

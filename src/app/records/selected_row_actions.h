@@ -12,12 +12,12 @@
 //
 //     list = new ListView({...});
 //     auto *actions = new SelectedRowActions(list,
-//                                     {{.caption = "add_label", .icon = "add", .call = ...},
+//                                     {{.caption = "add_label", .icon = "add", .execute = ...},
 //                                      {.caption = "modify_label",
 //                                       .icon = "edit",
 //                                       .isEnabled = &QVariant::isValid,
-//                                       .call = [this](const QVariant &row, const CompletionHandler &done) { edit(row,
-//                                       done); }},
+//                                       .execute = [this](const QVariant &row, const CompletionHandler &done) {
+//                                       edit(row, done); }},
 //                                      createReturnHomeAction()},
 //                                     "modify_label");
 //     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
@@ -26,16 +26,16 @@
 // than the selection, for example on a mode, or they belong to the lists of several tabs. The screen then defines its
 // own context, and calls bindToSelection() for each list:
 //
-//     actions = new Actions<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
+//     actions = new ContextActionList<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
 //     actions->bindToSelection(list, "modify_label");
 //
 // For a screen that only consists of a list and its actions, use ListScreen (app/records/list_screen.h).
 template <class Context = QVariant>
-class SelectedRowActions : public Actions<Context>
+class SelectedRowActions : public ContextActionList<Context>
 {
 public:
     SelectedRowActions(ListView *list, const QList<Action<Context>> &actions, const char *defaultAction = nullptr)
-        : Actions<Context>(list, actions, [list] {
+        : ContextActionList<Context>(list, actions, [list] {
             if constexpr (std::is_same_v<Context, QVariant>)
                 return list->grid->selectedItem();
             else
@@ -50,7 +50,7 @@ public:
 template <class Context = QVariant>
 Action<Context> createReturnHomeAction(const char *caption = "quit")
 {
-    return {.caption = caption, .icon = "back", .call = [](const Context &, const CompletionHandler &) {
+    return {.caption = caption, .icon = "back", .execute = [](const Context &, const CompletionHandler &) {
                 Views::openClient(StaticConst::CLIENT_HOME);
             }};
 }

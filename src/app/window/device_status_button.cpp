@@ -19,23 +19,24 @@ void DeviceStatusButton::connectDevice(const QString &channel, QObject *owner, D
                                        std::function<void()> connectionLost)
 {
     setConnectionError(Language::text("now_chech_service"));
-    delete device;
-    device = new DeviceChannel(channel, owner, std::move(answered), [this, connectionLost](const QString &error) {
-        setConnectionError(error);
-        if (connectionLost)
-            connectionLost();
-    });
+    delete deviceChannel;
+    deviceChannel =
+        new DeviceChannel(channel, owner, std::move(answered), [this, connectionLost](const QString &error) {
+            setConnectionError(error);
+            if (connectionLost)
+                connectionLost();
+        });
 }
 
 void DeviceStatusButton::disconnectDevice()
 {
-    if (auto *channel = std::exchange(device, nullptr).data())
+    if (auto *channel = std::exchange(deviceChannel, nullptr).data())
         channel->deleteLater(); // deleted later, because this function may be called by one of its callbacks
 }
 
 bool DeviceStatusButton::send(const DeviceCommand &command, std::function<void()> sent)
 {
-    return device && device->send(command, std::move(sent));
+    return deviceChannel && deviceChannel->send(command, std::move(sent));
 }
 
 void DeviceStatusButton::setConnectionError(const QString &error)

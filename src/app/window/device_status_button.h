@@ -27,5 +27,5 @@ protected:
 private:
     const char *const icon;
     bool isErrorHintPending = false;
-    QPointer<DeviceChannel> device;
+    QPointer<DeviceChannel> deviceChannel;
 };

@@ -20,7 +20,7 @@ constexpr int maxEntryWidth = 200;
 MivoMenuBar::MivoMenuBar()
     : callout(new CalloutPanel("more", this))
     , moreGrid(new QGridLayout(callout->content()))
-    , moreButton(makeMenuEntry("more", icon("more", Theme::Accent)))
+    , moreButton(createScreenMenuButton("more", icon("more", Theme::Accent)))
 {
     Row bar{noMargin};
     // Limits the width of the buttons, so that a few of them don't fill the whole window.
@@ -32,13 +32,13 @@ MivoMenuBar::MivoMenuBar()
         if (command.menuPosition == Command::NotInMenu)
             continue;
         const bool isInBar = command.menuPosition == Command::MenuBar;
-        auto *button = makeMenuEntry(command.caption, icon(command.icon, isInBar ? Theme::Accent : Theme::TextMuted),
-                                     command.keys);
+        auto *button = createScreenMenuButton(
+            command.caption, icon(command.icon, isInBar ? Theme::Accent : Theme::TextMuted), command.keys);
         if (isInBar)
             addToBar(button);
         else
             button->setParent(callout->content());
-        entries.append({&command, button});
+        commandButtons.append({&command, button});
         connect(button, &QPushButton::clicked, this, [this, &command] {
             if (command.run())
                 callout->close(false);
@@ -51,16 +51,16 @@ MivoMenuBar::MivoMenuBar()
     callout->arrowStyle = "top";
     callout->showTopCloseButton(true);
     connect(moreButton, &QPushButton::clicked, this, [this] { callout->open(moreButton); });
-    EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { showEntries(); });
+    EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { updateVisibleButtons(); });
 }
 
-void MivoMenuBar::opened() { showEntries(); }
+void MivoMenuBar::opened() { updateVisibleButtons(); }
 
-void MivoMenuBar::showEntries()
+void MivoMenuBar::updateVisibleButtons()
 {
     int count = 0;
     bool isAnyVisible = false;
-    for (const auto &[command, button] : std::as_const(entries)) {
+    for (const auto &[command, button] : std::as_const(commandButtons)) {
         const bool isShown = command->isVisible() && command->isEnabled();
         button->setVisible(isShown);
         isAnyVisible |= isShown;

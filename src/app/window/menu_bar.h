@@ -18,10 +18,10 @@ public:
     void opened() override;
 
 private:
-    void showEntries();
+    void updateVisibleButtons();
 
     CalloutPanel *callout;
     QGridLayout *moreGrid;
     QPushButton *moreButton;
-    QList<QPair<const Command *, QPushButton *>> entries;
+    QList<QPair<const Command *, QPushButton *>> commandButtons;
 };

@@ -126,14 +126,14 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
-    const bool isReopened = key == currentKey() && !data.isValid();
+    const bool isReopened = key == currentScreenKey() && !data.isValid();
     if (!hasScreen(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
     if (isReopened && !currentScreen->restartsWhenReopened())
         return;
     const auto open = [this, key, data, isReopened] {
         const auto *closedScreen = currentScreen;
-        closeCurrent();
+        closeCurrentScreen();
         const bool isFinished = isReopened && !closedScreen->unsavedTrayItemId().isSet();
         // Unless the previous record is still unsaved, "Back" shouldn't return to it: the new one takes its place in
         // the history.
@@ -155,7 +155,7 @@ void MiddleContent::requestLeave(std::function<void()> go)
     commitFocusedField({currentScreen, [screen = currentScreen, leave] { screen->requestLeave(leave); }});
 }
 
-void MiddleContent::closeCurrent()
+void MiddleContent::closeCurrentScreen()
 {
     if (!currentScreen)
         return;
@@ -233,7 +233,7 @@ void MiddleContent::moveInHistory(int step)
 {
     if (historyPosition + step < 0 || historyPosition + step >= history.size())
         return;
-    closeCurrent();
+    closeCurrentScreen();
     historyPosition += step;
     showHistoryEntry(history[historyPosition]);
 }
@@ -259,7 +259,7 @@ void MiddleContent::replaceCurrentScreen(const QString &key, const QVariant &dat
 {
     if (!data.isValid() && historyPosition > 0 && history[historyPosition - 1].key == key)
         return pop();
-    closeCurrent();
+    closeCurrentScreen();
     history.resize(historyPosition);
     history.append({key, data});
     showHistoryEntry(history.last());

@@ -96,7 +96,7 @@ public:
     void unloadClient();
 
     HistroyClient *currentClient() const { return currentScreen; }
-    QString currentKey() const { return historyPosition < 0 ? QString() : history[historyPosition].key; }
+    QString currentScreenKey() const { return historyPosition < 0 ? QString() : history[historyPosition].key; }
     bool canRefresh() const { return currentScreen && currentScreen->refreshEnable(); }
     bool canBackward() const { return historyPosition > 0; }
     bool canForward() const { return historyPosition >= 0 && historyPosition < history.size() - 1; }
@@ -119,7 +119,7 @@ private:
 
     void requestLeave(std::function<void()> go);
     void showHistoryEntry(HistoryEntry entry);
-    void closeCurrent();
+    void closeCurrentScreen();
     void moveInHistory(int step);
     HistroyClient *findOrCreateScreen(const QString &key, Num trayItemId);
 

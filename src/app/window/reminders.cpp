@@ -42,8 +42,8 @@ Reminders::Reminders(QObject *parent)
     , businessDayTask(30, [] { BusinessDay::fetchBusinessDate(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::sharedSettingReceived, this,
-            &Reminders::showSettingOffer);
-    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] {
+            &Reminders::showSharedSettingOffer);
+    connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this, [this] {
         // The alarm may have been answered in the list of messages or on another workstation.
         for (const auto &row : MessageCentre::getInstance().doneMessages())
             if (row.metaType() == QMetaType::fromType<AlarmClock>())
@@ -63,7 +63,8 @@ Reminders::Reminders(QObject *parent)
 
 // The description of the setting is a text of this program. The sender's description isn't used, because it could be
 // intended to deceive the user.
-QString Reminders::offeredSettingQuestion(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation)
+QString Reminders::createSharedSettingQuestion(const AsyncMessageUtil::SharedSetting &setting,
+                                               const QString &workStation)
 {
     const auto localSetting = LocalSettings::find(setting.key);
     const auto value = setting.value.isEmpty() && localSetting ? localSetting->given : setting.value;
@@ -74,18 +75,18 @@ QString Reminders::offeredSettingQuestion(const AsyncMessageUtil::SharedSetting 
 
 // Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
 // printer.
-void Reminders::showSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation)
+void Reminders::showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation)
 {
     // Stores the offer until it is answered. Another user who logs in later may also answer it.
     const auto path = hotelStorePath("offered settings");
     SealedStore::save(path, setting.key,
                       QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", senderWorkStation}});
     const auto removeOffer = [path, key = setting.key] { SealedStore::remove(path, key); };
-    NoticeBar::showNotice("setting" + setting.key, offeredSettingQuestion(setting, senderWorkStation),
+    NoticeBar::showNotice("setting" + setting.key, createSharedSettingQuestion(setting, senderWorkStation),
                           {{"yesLabel",
                             {this,
                              [=] {
-                                 LocalSettings::store(setting.key, setting.value);
+                                 LocalSettings::storeIfValid(setting.key, setting.value);
                                  removeOffer();
                              }}},
                            {"noLabel", {this, removeOffer}}});
@@ -169,16 +170,16 @@ void Reminders::checkReportsAndVersion()
              if (!errors.isEmpty() && !rebuildWindow)
                  NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { openReportRebuild(true); }}}});
          }});
-    if (windowHooks.checkVersion)
-        windowHooks.checkVersion();
+    if (mainWindowHooks.checkVersion)
+        mainWindowHooks.checkVersion();
 }
 
 void Reminders::openReportRebuild(bool letsUserChoose)
 {
     if (rebuildWindow)
         return;
-    if (windowHooks.openReportRebuild)
-        rebuildWindow = windowHooks.openReportRebuild(letsUserChoose);
+    if (mainWindowHooks.openReportRebuild)
+        rebuildWindow = mainWindowHooks.openReportRebuild(letsUserChoose);
     else
         showMissingFeatureMessage("handle_report_again");
 }
@@ -226,7 +227,7 @@ void Reminders::showLoginReminders()
 {
     for (const auto &offer : SealedStore::loadAll(hotelStorePath("offered settings"))) {
         const auto text = [&](const char *field) { return value(offer, field).toString(); };
-        showSettingOffer({{}, text("key"), {}, text("value")}, text("workStation"));
+        showSharedSettingOffer({{}, text("key"), {}, text("value")}, text("workStation"));
     }
     if (isTimeZoneDifferent(DateUtils::bizDate))
         NoticeBar::showNotice("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrBusinessDay);

@@ -28,13 +28,14 @@ public:
     static bool isTimeZoneDifferent(const QDateTime &bizDate);
     // Another workstation can send a setting to this one, for example the address of a shared printer. Returns the
     // question whether to use it.
-    static QString offeredSettingQuestion(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation);
+    static QString createSharedSettingQuestion(const AsyncMessageUtil::SharedSetting &setting,
+                                               const QString &workStation);
 
 private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
-    void showSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
+    void showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
     void checkReportsAndVersion();
     // Called every second. Runs auditWarningTask only if the hotel has turned on the warning.
     void runAuditWarningTaskIfEnabled();

@@ -64,12 +64,12 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , refresh(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
     , hotelLabel(new ElidedLabel)
     , trainingLabel(new QLabel)
-    , quickSearchBox(windowHooks.createQuickSearch ? windowHooks.createQuickSearch() : new QWidget)
+    , quickSearchBox(mainWindowHooks.createQuickSearch ? mainWindowHooks.createQuickSearch() : new QWidget)
     , clockLabel(new QLabel)
     , cashier(new QLabel)
     , mailButton(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
-    , tray(makeToolButton("tray", "tray_manager_title", windowHooks.openTray))
-    , dayUse(makeToolButton("alarm", "day_use_room_str", windowHooks.dayUse))
+    , tray(makeToolButton("tray", "tray_manager_title", mainWindowHooks.openTray))
+    , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowHooks.dayUse))
     , user(makePanelButton<UserMenu>("user", "user_info"))
     , about(makePanelButton<AboutPanel>("info", "about"))
 {
@@ -82,7 +82,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *staffLinkButton = makeToolButton("phone", "wechat_link", windowHooks.openPhoneActions);
+    auto *staffLinkButton = makeToolButton("phone", "wechat_link", mainWindowHooks.openPhoneActions);
     auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *logoutButton = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
@@ -94,7 +94,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     DoubleClickFilter::allowRepeatedClicks(back);
     DoubleClickFilter::allowRepeatedClicks(forward);
-    if (windowHooks.createQuickSearch)
+    if (mainWindowHooks.createQuickSearch)
         bindShortcut(this, Qt::Key_F1, [this] {
             quickSearchBox->setFocus(Qt::ShortcutFocusReason);
             // Selects the text, so that the next key press overwrites it.
@@ -135,7 +135,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bar->setContentsMargins(gap, 0, gap, 0);
     bar->setSpacing(gap / 4);
     bar.attachTo(this);
-    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
+    connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this,
             [this] { setBadgeCount(mailButton, double(MessageCentre::getInstance().pendingMessages().size())); });
     connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, [this] {
         setBadgeCount(dayUse, double(DayUseShow::getInstance().dueDayUses().size()));

@@ -17,14 +17,14 @@ UserMenu::UserMenu(QWidget *button)
 {
     arrowStyle = "top";
     showTopCloseButton(false);
-    const auto makeEntry = [this](const char *key, const WindowHooks::OpenPanelAt &open) {
+    const auto makeEntry = [this](const char *key, const MainWindowHooks::OpenPanelAt &open) {
         auto *entry = makeClosingActionButton(key, [open] { open(nullptr); });
         if (!open)
             entry->hide();
         return entry;
     };
-    Column{makeEntry("user_info", windowHooks.openUserInfo),
-           makeEntry("password_modify", windowHooks.openPasswordChange)}
+    Column{makeEntry("user_info", mainWindowHooks.openUserInfo),
+           makeEntry("password_modify", mainWindowHooks.openPasswordChange)}
         .attachTo(content());
 }
 
@@ -47,7 +47,7 @@ HelpPanel::HelpPanel(QWidget *button)
 
 void HelpPanel::opened()
 {
-    const auto latest = windowHooks.latestVersion ? windowHooks.latestVersion() : WindowHooks::Version();
+    const auto latest = mainWindowHooks.latestVersion ? mainWindowHooks.latestVersion() : MainWindowHooks::Version();
     version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
     description->setText(latest.description);
     descriptionArea->setHidden(latest.description.isEmpty());

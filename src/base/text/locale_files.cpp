@@ -30,7 +30,7 @@ QString resolvePath(const PathResolver &resolver, const QString &name)
 
 // Calls `parse` for each child of the root. Returns nothing if the file is damaged.
 template <class T>
-QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReader &)> &parse)
+QList<T> parseXmlFileChildren(const QString &path, const std::function<T(QXmlStreamReader &)> &parse)
 {
     QList<T> rows;
     QFile file(path);
@@ -47,7 +47,7 @@ QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReade
 
 // Removes blanks at both ends, but keeps no-break spaces. They separate the text from a value that is displayed next to
 // the text.
-QString trimmedText(QStringView text)
+QString trimExceptNoBreakSpaces(QStringView text)
 {
     const auto isBlank = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n'; };
     while (!text.isEmpty() && isBlank(text.front()))
@@ -59,14 +59,14 @@ QString trimmedText(QStringView text)
 
 QList<LocaleText> readTexts(const QString &path)
 {
-    auto texts = readChildren<LocaleText>(path, [](QXmlStreamReader &xml) {
+    auto texts = parseXmlFileChildren<LocaleText>(path, [](QXmlStreamReader &xml) {
         const auto attributes = xml.attributes();
         LocaleText text;
         text.key = xml.name().toString();
         text.parent = attributes.value("parent").toString();
         text.type = attributes.value("type").toString();
         text.editable = attributes.value("editable") != QLatin1String("false");
-        text.text = trimmedText(xml.readElementText(QXmlStreamReader::IncludeChildElements));
+        text.text = trimExceptNoBreakSpaces(xml.readElementText(QXmlStreamReader::IncludeChildElements));
         return text;
     });
     QSet<QString> keys; // the first text of each key counts
@@ -80,7 +80,7 @@ QList<LocaleText> readTexts(const QString &path)
 QList<Locale> readLocales(const QString &path)
 {
     static const QRegularExpression localeCode("^[A-Za-z]+(_[A-Za-z]+)*$");
-    auto locales = readChildren<Locale>(path, [](QXmlStreamReader &xml) {
+    auto locales = parseXmlFileChildren<Locale>(path, [](QXmlStreamReader &xml) {
         Locale locale;
         locale.label = xml.attributes().value("label").toString();
         locale.code = xml.attributes().value("code").toString();

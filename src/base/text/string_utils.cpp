@@ -6,16 +6,16 @@
 
 namespace {
 
-using Pattern = QRegularExpression;
+using Regex = QRegularExpression;
 
 bool isSpace(QChar c) { return c == u' ' || (c >= u'\t' && c <= u'\r' && c != u'\v'); }
 bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 
-const Pattern spaces(QStringLiteral("[ \\t\\n\\f\\r]+"));
+const Regex spacePattern(QStringLiteral("[ \\t\\n\\f\\r]+"));
 
 QString capitalizeFirstMatch(QString text, const QString &pattern)
 {
-    if (const auto i = text.indexOf(Pattern(pattern, Pattern::UseUnicodePropertiesOption)); i >= 0)
+    if (const auto i = text.indexOf(Regex(pattern, Regex::UseUnicodePropertiesOption)); i >= 0)
         text[i] = text[i].toUpper();
     return text;
 }
@@ -53,7 +53,7 @@ QString trimRight(const QString &text)
     return Empty + text.left(text.rend() - std::find_if_not(text.rbegin(), text.rend(), isSpace));
 }
 
-QString removeExtraWhitespace(const QString &text) { return trim(text).replace(spaces, QStringLiteral(" ")); }
+QString removeExtraWhitespace(const QString &text) { return trim(text).replace(spacePattern, QStringLiteral(" ")); }
 
 QString padLeft(QString text, const QString &pad, int length)
 {
@@ -92,7 +92,7 @@ QString reverse(QString text)
 
 QString reverseWords(const QString &text)
 {
-    auto words = text.split(spaces);
+    auto words = text.split(spacePattern);
     std::reverse(words.begin(), words.end());
     return words.join(QString());
 }
@@ -119,7 +119,7 @@ QString swapCase(QString text)
     return text;
 }
 
-QString stripTags(QString text) { return text.remove(Pattern(QStringLiteral("</?[^>]+>"))); }
+QString stripTags(QString text) { return text.remove(Regex(QStringLiteral("</?[^>]+>"))); }
 
 QString quote(QString text)
 {
@@ -136,7 +136,7 @@ QString truncate(const QString &text, int length, const QString &suffix)
         return Empty + text;
     auto result = text.left(limit);
     if (!isSpace(text[limit]))
-        result.remove(Pattern(QStringLiteral("(\\w+|\\s+)\\z")));
+        result.remove(Regex(QStringLiteral("(\\w+|\\s+)\\z")));
     return trimRight(result) + suffix;
 }
 
@@ -201,10 +201,7 @@ int countOf(const QString &text, const QString &part, bool caseSensitive)
     return part.isEmpty() ? 0 : int(text.split(part, Qt::KeepEmptyParts, byCase).size()) - 1;
 }
 
-int wordCount(const QString &text)
-{
-    return int(text.split(Pattern(QStringLiteral("\\W+")), Qt::SkipEmptyParts).size());
-}
+int wordCount(const QString &text) { return int(text.split(Regex(QStringLiteral("\\W+")), Qt::SkipEmptyParts).size()); }
 
 int editDistance(const QString &a, const QString &b)
 {
@@ -238,23 +235,23 @@ std::optional<quint32> parseColour(QString text)
 
 bool isNumeric(const QString &text)
 {
-    return text.contains(Pattern(QStringLiteral("^[-+]?\\d*\\.?\\d+(?:[eE][-+]?\\d+)?$")));
+    return text.contains(Regex(QStringLiteral("^[-+]?\\d*\\.?\\d+(?:[eE][-+]?\\d+)?$")));
 }
 
 bool isEmailAddress(const QString &text)
 {
-    return text.contains(Pattern(QStringLiteral("^[a-zA-Z0-9._%+-]+@[a-zA-Z0-9.-]+\\.[a-zA-Z]{2,}$")));
+    return text.contains(Regex(QStringLiteral("^[a-zA-Z0-9._%+-]+@[a-zA-Z0-9.-]+\\.[a-zA-Z]{2,}$")));
 }
 
 bool isURL(const QString &text)
 {
-    return !text.isEmpty() && text.contains(Pattern(QStringLiteral("^((ht|f)tps?://)?(ww([\\w-]+\\.)+\\w{2,5})?"
-                                                                   "(:\\d{1,5})?[a-zA-Z0-9/_?.,&]*$")));
+    return !text.isEmpty() && text.contains(Regex(QStringLiteral("^((ht|f)tps?://)?(ww([\\w-]+\\.)+\\w{2,5})?"
+                                                                 "(:\\d{1,5})?[a-zA-Z0-9/_?.,&]*$")));
 }
 
 bool isMobileNO(const QString &text)
 {
-    return text.contains(Pattern(QStringLiteral("1[3-9]\\d{9}$|^\\(\\+*\\d{3}\\)\\+")));
+    return text.contains(Regex(QStringLiteral("1[3-9]\\d{9}$|^\\(\\+*\\d{3}\\)\\+")));
 }
 
 bool isIDCardNO(const QString &text)
@@ -262,7 +259,7 @@ bool isIDCardNO(const QString &text)
     if (text.endsWith(u'*'))
         return true;
     const auto number = text.toUpper();
-    if (!number.contains(Pattern(QStringLiteral("^\\d{17}[\\dX]$"))))
+    if (!number.contains(Regex(QStringLiteral("^\\d{17}[\\dX]$"))))
         return false;
     const int year = number.mid(6, 4).toInt(), month = number.mid(10, 2).toInt(), day = number.mid(12, 2).toInt();
     if (year < 1900 || year > QDate::currentDate().year() || month < 1 || month > 12 || day < 1 || day > 31)
@@ -274,25 +271,22 @@ bool isIDCardNO(const QString &text)
     return number.back() == u"10X98765432"[remainder];
 }
 
-bool isCardNo(const QString &text) { return text.contains(Pattern(QStringLiteral("^[a-zA-Z]*\\d{5,}$"))); }
+bool isCardNo(const QString &text) { return text.contains(Regex(QStringLiteral("^[a-zA-Z]*\\d{5,}$"))); }
 
-bool isName(const QString &text)
-{
-    return text.contains(Pattern(QStringLiteral("^[a-zA-Z\\s]{1,20}$|^[一-龥]{1,10}$")));
-}
+bool isName(const QString &text) { return text.contains(Regex(QStringLiteral("^[a-zA-Z\\s]{1,20}$|^[一-龥]{1,10}$"))); }
 
 } // namespace StringUtils
 
 namespace RegStatic {
-const Pattern MAIL_REG(QStringLiteral("^[\\w.-]+@([a-zA-Z0-9-]+\\.)+[a-zA-Z0-9]{2,}$"));
-const Pattern MOBILE_PHONE_REG(QStringLiteral("^1[0-9]{10}$"));
-const Pattern ID_REG(QStringLiteral("^\\d{15}$|^\\d{17}[\\dXx]$"));
-const Pattern CH_EN_NAME_REG(QStringLiteral("^[a-zA-Z\\s]{1,20}$|[一-龥]"));
-const Pattern CHINESE_REG(QStringLiteral("[一-龥]{1,5}"));
-const Pattern ALL_CHARACTER(QStringLiteral("^[a-zA-Z]+$"));
-const Pattern R_N_CHARACTER(QStringLiteral("\\r\\n"));
-const Pattern N_CHARACTER(QStringLiteral("\\n"));
-const Pattern BR_CHARACTER(QStringLiteral("&amp;lt;br/&amp;gt;"));
+const Regex MAIL_REG(QStringLiteral("^[\\w.-]+@([a-zA-Z0-9-]+\\.)+[a-zA-Z0-9]{2,}$"));
+const Regex MOBILE_PHONE_REG(QStringLiteral("^1[0-9]{10}$"));
+const Regex ID_REG(QStringLiteral("^\\d{15}$|^\\d{17}[\\dXx]$"));
+const Regex CH_EN_NAME_REG(QStringLiteral("^[a-zA-Z\\s]{1,20}$|[一-龥]"));
+const Regex CHINESE_REG(QStringLiteral("[一-龥]{1,5}"));
+const Regex ALL_CHARACTER(QStringLiteral("^[a-zA-Z]+$"));
+const Regex R_N_CHARACTER(QStringLiteral("\\r\\n"));
+const Regex N_CHARACTER(QStringLiteral("\\n"));
+const Regex BR_CHARACTER(QStringLiteral("&amp;lt;br/&amp;gt;"));
 } // namespace RegStatic
 
 QString ChineseNumberLowerToUpper::conver(double amount)

@@ -20,7 +20,7 @@ int expectedSeconds(const QList<AuditProcess> &rows)
 
 bool ReportRebuild::isProcessRunning() { return isRebuildRequestPending; }
 
-QString ReportRebuild::durationText(int seconds)
+QString ReportRebuild::formatDuration(int seconds)
 {
     const auto formatTwoDigits = [](int number) { return QString::number(100 + number % 100).mid(1); };
     return formatTwoDigits(seconds / 3600) + u':' + formatTwoDigits(seconds / 60 % 60) + u':' +

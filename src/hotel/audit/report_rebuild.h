@@ -34,7 +34,7 @@ public:
     int remainingSeconds() const;
     int secondsUntilRetry() const { return secondsToRetry; }
     // Formats a duration as "00:10:00".
-    static QString durationText(int seconds);
+    static QString formatDuration(int seconds);
 
 Q_SIGNALS:
     void progressChanged();

@@ -40,7 +40,7 @@ QVariantList billLinesFromRows(const QString &list, const QVariantList &rows)
     return lines;
 }
 
-QVariantMap createBillLine(const QString &list)
+QVariantMap createEmptyBillLine(const QString &list)
 {
     const auto zero = QVariant::fromValue(Money(0));
     QVariantMap line{{"charge", zero}, {"pay", zero}};

@@ -21,7 +21,7 @@ QString linesSql(QString listSql, const QString &condition);
 // Converts the server's rows to maps. The rows are arrays, whose columns depend on the list: either seven, or only a
 // code and two amounts.
 QVariantList billLinesFromRows(const QString &list, const QVariantList &rows);
-QVariantMap createBillLine(const QString &list);
+QVariantMap createEmptyBillLine(const QString &list);
 Sums sumLines(const QVariantList &lines);
 
 } // namespace BillCorrection

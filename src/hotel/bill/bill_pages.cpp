@@ -8,7 +8,7 @@
 void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer)
 {
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
-                                    pages.first, BillFacadeService::lastPageArgument(pages.last), bill.laguage,
+                                    pages.first, BillFacadeService::lastPageOrNull(pages.last), bill.laguage,
                                     {answer, [answer](ROResult result) {
                                          CompressedUtil::tryDecompressROResult(result);
                                          answer(result.result.toString());

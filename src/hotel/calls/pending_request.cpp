@@ -42,19 +42,23 @@ static QString makeStorePath(const QStringList &prefix, const QStringList &suffi
 QString hotelStorePath(const char *what) { return makeStorePath({what}, {}); }
 QString userStorePath() { return makeStorePath({}, {UserManager::getUserCode()}); }
 
-static QString postingText(const char *text, Money amount, const QString &code)
+static QString describePosting(const char *text, Money amount, const QString &code)
 {
     const auto amountText = amount.toString();
     return LanguageUtil::getMessage(Language::text(text),
                                     code.isEmpty() ? amountText : QStringLiteral("%1 (%2)").arg(amountText, code));
 }
 
-QString PendingRequest::paymentText(Money payment, const QString &way)
+QString PendingRequest::describePayment(Money payment, const QString &way)
 {
-    return payment < Money(0) ? postingText("refund_of", -payment, way) : postingText("payment_of", payment, way);
+    return payment < Money(0) ? describePosting("refund_of", -payment, way)
+                              : describePosting("payment_of", payment, way);
 }
 
-QString PendingRequest::chargeText(Money charge, const QString &code) { return postingText("charge_of", charge, code); }
+QString PendingRequest::describeCharge(Money charge, const QString &code)
+{
+    return describePosting("charge_of", charge, code);
+}
 
 std::optional<PendingRequest> PendingRequest::find(const QString &subject)
 {
@@ -105,7 +109,7 @@ void PendingRequest::saveBeforeSending()
 }
 
 // If the request needed several calls, or shared one call with other requests, it can't be repeated automatically.
-void PendingRequest::saveServerCall(const QList<RemoteCall> &recordedCalls)
+void PendingRequest::saveCallForResend(const QList<RemoteCall> &recordedCalls)
 {
     if (recordedCalls.size() != 1 || onPhone)
         return;
@@ -237,13 +241,13 @@ bool PendingRequest::isCertainlyNotProcessed(const Fault &fault)
            fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND || fault.extendedData.contains("missing");
 }
 
-Fault PendingRequest::markNotReceived(Fault fault)
+Fault PendingRequest::toNotReceivedFault(Fault fault)
 {
     fault.extendedData["missing"] = true;
     return fault;
 }
 
-Fault PendingRequest::markNotSent(Fault fault)
+Fault PendingRequest::toNotSentFault(Fault fault)
 {
     if (fault.isReplyLost()) // the lost reply is that of the preceding query; the request itself wasn't sent
         fault.faultString = connectionFaultText(LoginConstant::CLIENT_ERROR_MESSAGESEND);
@@ -261,7 +265,7 @@ PendingRequest PendingRequest::copyWithHighestRowId(const QVariantList &rows) co
     return sent;
 }
 
-QVariantList PendingRequest::newRows(const QVariantList &rows) const
+QVariantList PendingRequest::rowsCreatedSinceSending(const QVariantList &rows) const
 {
     return filterRows(rows, [&](const QVariant &row) {
         return value(row, "id").toDouble() > last.orZero() && isRowCreatedByUser(row);
@@ -330,7 +334,7 @@ static QString sentAtText(const PendingRequest &sent)
     return sent.user.isEmpty() || isSentByCurrentUser(sent) ? at : QStringLiteral("%1 (%2)").arg(at, sent.user);
 }
 
-Fault PendingRequest::pendingFault() const
+Fault PendingRequest::createPendingFault() const
 {
     if (isDone)
         return makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_done"), text));
@@ -345,17 +349,17 @@ Fault PendingRequest::pendingFault() const
     return fault;
 }
 
-Fault PendingRequest::faultForEditedRetry(const PendingRequest &newer) const
+Fault PendingRequest::createEditedRetryFault(const PendingRequest &newer) const
 {
-    auto result = pendingFault();
+    auto result = createPendingFault();
     if (isSafeToResend(result) && newer.text != text)
         result.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), newer.text);
     return result;
 }
 
-Fault PendingRequest::faultForWaitingRequest(const PendingRequest &next) const
+Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) const
 {
-    auto result = pendingFault();
+    auto result = createPendingFault();
     const bool hasSameContent = key == next.key;
     // Only payments and charges may be entered twice on purpose. Any other request with the same content is a retry.
     if (hasSameContent && amount.isEmpty())
@@ -367,7 +371,7 @@ Fault PendingRequest::faultForWaitingRequest(const PendingRequest &next) const
 
 // The ten minutes begin when this request was found on the server, not when it was sent. The server may have been
 // unreachable for long.
-Fault PendingRequest::alreadySentFault(const PendingRequest &next) const
+Fault PendingRequest::createAlreadySentFault(const PendingRequest &next) const
 {
     const bool isRecent = !isFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
     auto fault =
@@ -382,7 +386,7 @@ QString PendingRequest::unknownCreatorWarning() const
     return LanguageUtil::getMessage(Language::text("underway_unnamed"), text, sentAtText(*this));
 }
 
-Fault PendingRequest::requestResentFault() const
+Fault PendingRequest::createRequestResentFault() const
 {
     auto fault = makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_posted"), text));
     fault.isUserInformed = true;
@@ -393,7 +397,7 @@ Callback<Fault> PendingRequest::createEarlierResendHandler(const Callback<Fault>
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
                 // For a duplicate, the message has a button "2 × 100.00" that sends both.
-                if (fault.resendEarlierRequest && !isDuplicate(fault))
+                if (fault.resendEarlierRequest && !isDuplicateFault(fault))
                     fault.resendEarlierRequestAndRetry = fault.resendEarlierRequest;
                 reportFault(fault);
             }};
@@ -402,13 +406,13 @@ Callback<Fault> PendingRequest::createEarlierResendHandler(const Callback<Fault>
 Callback<Fault> PendingRequest::withNotSentNote(const Callback<Fault> &reportFault) const
 {
     return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
-                if (isAboutEarlierRequest(fault) && !isDuplicate(fault))
+                if (isAboutEarlierRequest(fault) && !isDuplicateFault(fault))
                     fault.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_unsent"), unsent);
                 reportFault(fault);
             }};
 }
 
-Fault PendingRequest::unverifiedFault(const Fault &fault, bool isEarlier) const
+Fault PendingRequest::createOutcomeUnknownFault(const Fault &fault, bool isEarlier) const
 {
     auto outcomeUnknownFault = fault;
     // If the session has ended, the lock screen already tells the user why the server couldn't be asked.

@@ -51,8 +51,8 @@ struct PendingRequest : Record
     FIELD(Num, last)          // highest id of the similar records on the server before the request was sent
 
     // Returns a description of a payment, or of a refund if the amount is negative. `way` is the payment method.
-    static QString paymentText(Money payment, const QString &way = {});
-    static QString chargeText(Money charge, const QString &code);
+    static QString describePayment(Money payment, const QString &way = {});
+    static QString describeCharge(Money charge, const QString &code);
     static std::optional<PendingRequest> find(const QString &subject);
     // Returns the last stored request for the same subject. If the server has already processed that one, an archived
     // request with the same content takes precedence.
@@ -66,7 +66,7 @@ struct PendingRequest : Record
     void saveBeforeSending();
     bool canResend() const { return call.isValid() && !onPhone; }
     // Saves the server call that was made for this request, so that resend() can repeat it.
-    void saveServerCall(const QList<RemoteCall> &recordedCalls);
+    void saveCallForResend(const QList<RemoteCall> &recordedCalls);
     void resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const;
     // Call if the request has failed with a fault that doesn't tell whether the server has processed it. Calls
     // `onUnanswered`, which starts the background check. As soon as the connection is closed, updates `until`.
@@ -106,7 +106,7 @@ struct PendingRequest : Record
     PendingRequest copyWithHighestRowId(const QVariantList &rows) const;
     // Returns the rows that were added since the request was sent, except for those that colleagues have created. The
     // record that this request has created is among them.
-    QVariantList newRows(const QVariantList &rows) const;
+    QVariantList rowsCreatedSinceSending(const QVariantList &rows) const;
     // Phone payments only: the server books them when the program queries their status. Returns a fault handler for
     // this query. If the payment wasn't sent yet, nothing can be booked, so the handler ignores the fault and calls
     // `proceed`.
@@ -121,24 +121,24 @@ struct PendingRequest : Record
 
     // Returns a fault that tells the user the state of this request, and why it isn't sent again. If the request is
     // still pending, isPendingFault() recognises the fault.
-    Fault pendingFault() const;
+    Fault createPendingFault() const;
     static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
     // Returns a pending fault for `newer`, an attempt to send this request again after the user has edited it. The
     // message also names the new content.
-    Fault faultForEditedRetry(const PendingRequest &newer) const;
+    Fault createEditedRetryFault(const PendingRequest &newer) const;
     // Returns a pending fault for `next`, a new request for the same subject, which has to wait for this one. If both
     // have the same content, `next` may be a duplicate.
-    Fault faultForWaitingRequest(const PendingRequest &next) const;
+    Fault createBlockedRequestFault(const PendingRequest &next) const;
     // Whether the fault is about an earlier request for the same subject, and not about the one that has failed.
     static bool isAboutEarlierRequest(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
     // Whether the request that has failed has the same content as the earlier one.
-    static bool isDuplicate(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
+    static bool isDuplicateFault(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
     // Returns a fault for `next`, which tells the user that the server already has this earlier request. `next` counts
     // as a duplicate if the same user has entered the same content again within ten minutes.
-    Fault alreadySentFault(const PendingRequest &next) const;
+    Fault createAlreadySentFault(const PendingRequest &next) const;
     // Returns a fault for the next payment, which tells the user that this earlier one has now been sent again. The
     // next payment isn't sent, because the balance has changed.
-    Fault requestResentFault() const;
+    Fault createRequestResentFault() const;
     // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the message only offers to
     // send that one again. The new payment isn't sent right after it, because its amount has to change.
     static Callback<Fault> createEarlierResendHandler(const Callback<Fault> &reportFault);
@@ -150,15 +150,15 @@ struct PendingRequest : Record
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
     static bool isAlreadySentDuplicateFault(const Fault &fault)
     {
-        return isAlreadySentFault(fault) && isDuplicate(fault);
+        return isAlreadySentFault(fault) && isDuplicateFault(fault);
     }
     // Returns a fault that says that the outcome of this request is unknown, because the search for its result has
     // failed with `fault`. No other request for the subject is sent until the outcome is known. `isEarlier`: the user
     // was sending another request when this one had to be checked.
-    Fault unverifiedFault(const Fault &fault, bool isEarlier = false) const;
+    Fault createOutcomeUnknownFault(const Fault &fault, bool isEarlier = false) const;
     // Whether the request hasn't reached the server, and can't reach it any more. Only then may it be sent again.
     static bool isSafeToResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
-    static bool isPhonePayment(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
+    static bool isPhonePaymentFault(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
     // Combines the faults of several requests into one, so that the user sees a single message.
     static Fault mergeFaults(const QList<Fault> &faults);
     // Returns a fault handler that adds `retry` to the faults of pending requests, so that the message offers to check
@@ -172,10 +172,10 @@ struct PendingRequest : Record
         return isPendingFault(fault) || !(fault.isActionReadOnly || isCertainlyNotProcessed(fault));
     }
     // Marks the fault of a request whose result isn't on the server. isCertainlyNotProcessed() then returns true.
-    static Fault markNotReceived(Fault fault);
+    static Fault toNotReceivedFault(Fault fault);
     // Marks the fault of a query that was needed before the request. The request itself wasn't sent, so
     // isCertainlyNotProcessed() returns true.
-    static Fault markNotSent(Fault fault);
+    static Fault toNotSentFault(Fault fault);
 };
 
 // Returns the server's time. Each result is at least one second later than the previous one, so that two equal postings

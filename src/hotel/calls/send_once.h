@@ -89,16 +89,16 @@ public:
         const auto earlier = request.findEarlier();
         switch (decideSending(request, earlier, bool(claim), bool(updateExistingRecord))) {
         case SendDecision::Send:
-            return sendNow(finish, failed);
+            return sendWithoutChecking(finish, failed);
         case SendDecision::ArchiveEarlierAndSend:
             earlier->archive();
-            return sendNow(finish, failed);
+            return sendWithoutChecking(finish, failed);
         case SendDecision::ReportEarlierRequest:
-            return failed(earlier->pendingFault());
+            return failed(earlier->createPendingFault());
         case SendDecision::ClarifyEarlierRequest:
             return clarifyEarlierRequest(*earlier, sendAgain, reportFault);
         case SendDecision::FindResult:
-            return findResult(*earlier, finish, failed, sendAgain);
+            return findEarlierAttemptResult(*earlier, finish, failed, sendAgain);
         }
     }
 
@@ -120,32 +120,34 @@ public:
         const auto reportProcessed = [=, *this](const Answer &answer) {
             earlier.archiveSettlementPayment();
             earlier.markDone(); // the fault below tells the user that the server has it
-            auto fault = isResent ? earlier.requestResentFault() : earlier.alreadySentFault(request);
+            auto fault = isResent ? earlier.createRequestResentFault() : earlier.createAlreadySentFault(request);
             if constexpr (std::is_same_v<Answer, Num>)
                 fault.extendedData["arrived"] = answer.toDouble();
             failed(fault);
         };
         const auto reportUnverified = [=, hasOtherContent = earlier.key != request.key](const Fault &fault) {
-            failed(earlier.unverifiedFault(fault, hasOtherContent));
+            failed(earlier.createOutcomeUnknownFault(fault, hasOtherContent));
         };
-        auto notFoundFault = earlier.faultForWaitingRequest(request);
+        auto notFoundFault = earlier.createBlockedRequestFault(request);
         if (earlier.canResend()) {
             const auto resolveAfterResend = [=, *this] { clarifyEarlierRequest(earlier, next, reportFault, true); };
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
-        findOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
-                   earlier.isProcessed() ? createDiscardHandler(earlier, next) : failed, {owner(), reportUnverified});
+        findResultOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
+                         earlier.isProcessed() ? createDiscardHandler(earlier, next) : failed,
+                         {owner(), reportUnverified});
     }
 
     // Call before changing the same record without SendOnce. Calls `proceed` if no request for the subject is pending.
     // Otherwise that request is resolved first, see clarifyEarlierRequest().
-    void ensureNonePending(const QString &subject, const Callback<> &proceed, const Callback<Fault> &reportFault) const
+    void ensureNoPendingRequest(const QString &subject, const Callback<> &proceed,
+                                const Callback<Fault> &reportFault) const
     {
         const auto sent = PendingRequest::find(subject);
         if (!sent || sent->isDone)
             return proceed();
-        const auto checkAgain = [=, *this] { ensureNonePending(subject, proceed, reportFault); };
+        const auto checkAgain = [=, *this] { ensureNoPendingRequest(subject, proceed, reportFault); };
         clarifyEarlierRequest(*sent, {owner(), checkAgain}, PendingRequest::createEarlierResendHandler(reportFault));
     }
 
@@ -200,7 +202,7 @@ private:
     }
 
     // Sends the request without checking earlier ones.
-    void sendNow(const Callback<Answer> &saved, const Callback<Fault> &failed) const
+    void sendWithoutChecking(const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         if (!fetchSimilarRecords)
             return storeAndSend(request, saved, failed);
@@ -208,23 +210,24 @@ private:
             storeAndSend(request.copyWithHighestRowId(existingRows), saved, failed);
         };
         fetchSimilarRecords(request, {owner(), bindToCallContext(sendWithLastId)},
-                            {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
+                            {owner(), [failed](const Fault &fault) { failed(PendingRequest::toNotSentFault(fault)); }});
     }
 
     // Searches the server for the result of an earlier attempt, and applies the user's later edits to it. If an earlier
     // search had already found the result, but it is gone now, `sendAgain` runs.
-    void findResult(const PendingRequest &earlier, const Callback<Answer> &saved, const Callback<Fault> &failed,
-                    const Callback<> &sendAgain) const
+    void findEarlierAttemptResult(const PendingRequest &earlier, const Callback<Answer> &saved,
+                                  const Callback<Fault> &failed, const Callback<> &sendAgain) const
     {
         const auto finish = [=, *this](const Answer &found) {
             if (earlier.subject != request.subject) // an archived copy, which isn't needed any more
                 earlier.discard();
             updateExistingRecord ? updateExistingRecord(found, saved, failed) : saved(found);
         };
-        const auto reportUnverified = [=](const Fault &fault) { failed(earlier.unverifiedFault(fault)); };
+        const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
         const bool wasFound = earlier.isFoundOnServer() && !updateExistingRecord;
-        findOrFail(earlier, {owner(), finish}, earlier.faultForEditedRetry(request),
-                   wasFound ? createDiscardHandler(earlier, sendAgain) : failed, {owner(), reportUnverified}, true);
+        findResultOrFail(earlier, {owner(), finish}, earlier.createEditedRetryFault(request),
+                         wasFound ? createDiscardHandler(earlier, sendAgain) : failed, {owner(), reportUnverified},
+                         true);
     }
 
     // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
@@ -241,7 +244,8 @@ private:
     {
         const auto finish = [=](const std::optional<Answer> &found) {
             found ? done(*found)
-                  : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.pendingFault().faultString)));
+                  : failed(PendingRequest::toNotReceivedFault(
+                        Fault::businessFault(lost.createPendingFault().faultString)));
         };
         const auto search = [=, *this](const QVariant &) { findRequestResult(lost, {owner(), finish}, failed); };
         const auto addDescription = [=](Fault fault) {
@@ -268,7 +272,7 @@ private:
             pollWhileWaiting(sent, waiting);
         const CallRecorder recorder;
         send({owner(), finish}, {owner(), searchOrFail});
-        sent.saveServerCall(recorder.calls);
+        sent.saveCallForResend(recorder.calls);
     }
 
     // Call if the request has failed. Searches the server for the result, unless the fault shows that the request
@@ -284,9 +288,10 @@ private:
         // If the server itself has reported the fault, the request has arrived and isn't in transit any more.
         const bool hasArrived = fault.kind == Fault::Server && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
-        const auto reportUnverified = [=](const Fault &) { failed(current.unverifiedFault(fault)); };
-        findOrFail(current, found, hasArrived ? PendingRequest::markNotReceived(fault) : current.pendingFault(), failed,
-                   {owner(), reportUnverified}, true);
+        const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
+        findResultOrFail(current, found,
+                         hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault(), failed,
+                         {owner(), reportUnverified}, true);
     }
 
     // For requests in the background: searches the server for the result at regular intervals until the reply arrives.
@@ -308,9 +313,9 @@ private:
     // Searches the server for the result of `sent`. Calls `found` with it, or `failed` with `notFoundFault` if the
     // server has no result, or `searchFailed` if the server can't be asked. `warnIfNoCreator`: warns the user if the
     // record that was found names no creator, because a colleague may have created it.
-    void findOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &notFoundFault,
-                    const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
-                    bool warnIfNoCreator = false) const
+    void findResultOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &notFoundFault,
+                          const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
+                          bool warnIfNoCreator = false) const
     {
         findRequestResult(sent,
                           {owner(),
@@ -331,7 +336,7 @@ private:
         if (findResultOnServer)
             return findResultOnServer(sent, found, failed);
         const auto matchRows = [=, *this](const QVariantList &rows) {
-            findMatchingRow(sent, sent.newRows(rows), found, failed, warnIfNoCreator);
+            findMatchingRow(sent, sent.rowsCreatedSinceSending(rows), found, failed, warnIfNoCreator);
         };
         fetchSimilarRecords(sent, {owner(), matchRows}, failed);
     }

@@ -17,7 +17,8 @@ QString Accredit::description() const
     return QStringList{uncapturedAmount().toString(), way, maskNumbers(cardNo)}.join(u' ').simplified();
 }
 
-Accredit Accredit::afterCapture(Money part, const QString &reference, const QString &date, const QString &time) const
+Accredit Accredit::withCapturedAmount(Money part, const QString &reference, const QString &date,
+                                      const QString &time) const
 {
     const auto now = DateUtils::localTime();
     auto updatedHold = *this;

@@ -32,7 +32,7 @@ struct Accredit : OperationInfo
     QString description() const; // "300.00 Credit card ****2222"
     // Returns the record as it is after a card terminal has charged `part` of the amount. `date` and `time` have the
     // formats of the terminals, such as "20240115" and "181530".
-    Accredit afterCapture(Money part, const QString &reference, const QString &date, const QString &time) const;
+    Accredit withCapturedAmount(Money part, const QString &reference, const QString &date, const QString &time) const;
 };
 
 namespace AccreditFacadeService {

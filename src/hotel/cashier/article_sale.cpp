@@ -17,7 +17,7 @@ RECORDS(SoldArticle)
 
 namespace {
 
-constexpr const char *frontDeskSalesCode = "06"; // the server's code for sales at the front desk
+constexpr const char *frontDeskSalesArticleCode = "06"; // the server's code for sales at the front desk
 
 constexpr const char *saleRequestSubjectPrefix = "sale ";
 
@@ -36,8 +36,8 @@ void fetchPostedSale(const PendingRequest &sent, const Callback<std::optional<QS
                                              failed);
 }
 
-const SendOnce<QString> saleRequests{.findResultOnServer = fetchPostedSale};
-const RequestKind saleRequestKind(saleRequestSubjectPrefix, RequestKind::NoAccount, saleRequests);
+const SendOnce<QString> saleRequestSender{.findResultOnServer = fetchPostedSale};
+const RequestKind saleRequestKind(saleRequestSubjectPrefix, RequestKind::NoAccount, saleRequestSender);
 
 } // namespace
 
@@ -48,7 +48,7 @@ Num ArticleSale::salesAccount()
     return isNumber && account > 0 ? Num(account) : Num();
 }
 
-bool ArticleSale::requiresCardNumber(const CodeTransaction &way)
+bool ArticleSale::requiresBankCardNumber(const CodeTransaction &way)
 {
     return !isMemberPayment(paymentKindOf(way)) && way.codeTag.mid(1, 1) != u'0';
 }
@@ -91,7 +91,7 @@ QList<CardPayment> ArticleSale::terminalPayments() const
     return chargedPayments;
 }
 
-void ArticleSale::discardUnchargedPayments(const Fault &fault)
+void ArticleSale::discardPaymentsAfterFailure(const Fault &fault)
 {
     if (fault.kind == Fault::Business)
         payments = terminalPayments();
@@ -127,9 +127,9 @@ QString ArticleSale::validationError() const
     return {};
 }
 
-void ArticleSale::ensureNonePending(const Callback<> &proceed, const Callback<Fault> &failed) const
+void ArticleSale::ensureNoPendingDuplicate(const Callback<> &proceed, const Callback<Fault> &failed) const
 {
-    saleRequests.ensureNonePending(saleRequestSubjectPrefix + totalPrice().toString(), proceed, failed);
+    saleRequestSender.ensureNoPendingRequest(saleRequestSubjectPrefix + totalPrice().toString(), proceed, failed);
 }
 
 Account ArticleSale::createChargeLine() const
@@ -144,8 +144,8 @@ Account ArticleSale::createChargeLine() const
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
     line.charge = totalPrice();
-    line.articleCode = frontDeskSalesCode;
-    line.taNo = hasAutoVoucherNumber ? QString("") : taNo;
+    line.articleCode = frontDeskSalesArticleCode;
+    line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo;
     QStringList terminalRemarks; // includes card payments that the user has entered by hand
     for (const auto &payment : payments)
         if (payment.st)
@@ -169,7 +169,7 @@ QList<AccountArticle> ArticleSale::createArticleLines() const
         line.rmno = line.taNo = "";
         line.cashier = UserManager::getCashier();
         line.bizDate = DateUtils::bizDate;
-        line.moduCode = frontDeskSalesCode;
+        line.moduCode = frontDeskSalesArticleCode;
         lines.append(line);
     }
     return lines;
@@ -184,7 +184,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
         auto line = *payment.line;
         line.bizDate = DateUtils::bizDate;
         line.arrangeCode = "99";
-        line.articleCode = frontDeskSalesCode;
+        line.articleCode = frontDeskSalesArticleCode;
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && paymentKindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;

@@ -25,14 +25,14 @@ struct ArticleSale
     QList<SoldArticle> articles;
     QList<CardPayment> payments; // card payments in this list have already been charged
     QString taNo, remark;
-    bool hasAutoVoucherNumber = false; // the voucher number is generated, not entered by the user
-    QString closeId;                   // the settlement's number; only set if the sale was already posted
+    bool hasGeneratedVoucherNumber = false; // the voucher number is generated, not entered by the user
+    QString closeId;                        // the settlement's number; only set if the sale was already posted
     QDateTime soldAt;
 
     // The account to which all sales are posted; unset if the hotel hasn't configured one.
     static Num salesAccount();
     // Whether payments with this code are made with a bank card, whose number the user has to enter.
-    static bool requiresCardNumber(const CodeTransaction &way);
+    static bool requiresBankCardNumber(const CodeTransaction &way);
     // Whether the reply to a sale is still missing, so that it is unknown whether the sale was posted.
     static bool hasPendingSale();
 
@@ -44,14 +44,14 @@ struct ArticleSale
     // Removes payments after the sale couldn't be posted, so that the user can try again. Payments by card terminal are
     // kept, because the card has been charged. If the server has refused the sale, all other payments are removed.
     // After any other failure, only the last one is.
-    void discardUnchargedPayments(const Fault &fault);
+    void discardPaymentsAfterFailure(const Fault &fault);
     // Returns an error text if the sale can't be paid yet, for example because it has no articles. Returns an empty
     // string if it can.
     QString validationError() const;
 
     // To be called before a card is charged. An earlier sale of the same amount may have been posted although its reply
     // got lost, or may still be on its way to the server. Calls `proceed` if there is no such sale, otherwise `failed`.
-    void ensureNonePending(const Callback<> &proceed, const Callback<Fault> &failed) const;
+    void ensureNoPendingDuplicate(const Callback<> &proceed, const Callback<Fault> &failed) const;
 
     Account createChargeLine() const;
     QList<AccountArticle> createArticleLines() const;

@@ -232,7 +232,7 @@ void CardPayment::applyTerminalResult(const PosSt &result)
     if (!hold)
         return;
     if (line) {
-        hold = hold->afterCapture(processedAmount, result.referNo, result.transDate, result.transTime);
+        hold = hold->withCapturedAmount(processedAmount, result.referNo, result.transDate, result.transTime);
         return;
     }
     if (!hold->isNew()) {

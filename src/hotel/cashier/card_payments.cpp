@@ -31,7 +31,7 @@ bool isPaymentLocked(const CardPayment &payment)
 {
     return SealedStore::isValueLocked(pendingPaymentStorePath(), payment.st->creditNo);
 }
-std::shared_ptr<SealedStore::ValueLock> lockPayment(const CardPayment &payment)
+std::shared_ptr<SealedStore::ValueLock> tryLockPayment(const CardPayment &payment)
 {
     return SealedStore::tryLockValue(pendingPaymentStorePath(), payment.st->creditNo);
 }
@@ -71,7 +71,7 @@ Money possibleDuplicateAmount(const CardPayment &payment)
 
 // Stores the ids of the signed slip and the pre-authorisation. sendSettlementNumbers() links them with the settlement
 // of the payment later.
-void storeSettlementLinks(const CardPayment &payment, Num closeId = {})
+void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
 {
     if (payment.line)
         storeAccountPaidBySlip(payment);
@@ -95,8 +95,8 @@ bool isSamePayment(const Account &a, const Account &b)
 // the connection is closed. Sending the request again after the timeout does no harm, even if the server has already
 // processed it.
 template <class... Answer>
-std::pair<Callback<Answer...>, Callback<Fault>> withPostingTimeout(const Callback<Answer...> &done,
-                                                                   const Callback<Fault> &failed)
+std::pair<Callback<Answer...>, Callback<Fault>> addPostingTimeout(const Callback<Answer...> &done,
+                                                                  const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     // Reset by the first call, so that a late reply is ignored.
@@ -138,7 +138,7 @@ bool CardPayments::hasPendingPayment(Num account, Money amount) const
     });
 }
 
-QString CardPayments::duplicatePaymentWarning(Num account, Money amount)
+QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
 {
     QString question;
     for (const auto &number : SealedStore::valueVersions(unseenPaymentStorePath()).keys()) {
@@ -164,7 +164,7 @@ void CardPayments::markPaymentAsSeen(const CardPayment &payment)
 void CardPayments::executePayment(const CardPayment &asked, const Callback<CardPayment> &done,
                                   const Callback<CardPaymentError> &failed, const CardPaymentInput &entry)
 {
-    if (terminalInUse)
+    if (activeTerminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
     const Callback<> startPayment{this, [=, this] { beginPayment(asked, entry, {done, failed}); }};
     const Callback<Fault> reportOtherPending{this, [failed](const Fault &why) {
@@ -173,26 +173,26 @@ void CardPayments::executePayment(const CardPayment &asked, const Callback<CardP
     const Callback<> checkOtherPayments{
         this, [=] {
             if (asked.line && asked.line->isReceivable())
-                ReceivableChanges::ensureNonePending(asked.accnt(), startPayment, reportOtherPending);
+                ReceivableChanges::ensureNoPendingEntry(asked.accnt(), startPayment, reportOtherPending);
             else
-                Deposits::ensureNonePending({asked.accnt()}, startPayment, reportOtherPending);
+                Deposits::ensureNoPendingPayment({asked.accnt()}, startPayment, reportOtherPending);
         }};
-    ensureNonePending({asked.accnt()}, checkOtherPayments, failed);
+    completePendingPayments({asked.accnt()}, checkOtherPayments, failed);
 }
 
-void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
-                                     const Callback<CardPaymentError> &failed)
+void CardPayments::completePendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
+                                           const Callback<CardPaymentError> &failed)
 {
     for (const auto &open : pendingPayments()) {
         // The payment will be posted together with its sale, or by another process.
         const bool isPostedElsewhere =
             unpostedSalePaymentLocks.contains(open.st->creditNo) ||
-            (!terminalInUse && open.isSale && (isPaymentLocked(open) || ArticleSale::hasPendingSale()));
+            (!activeTerminal && open.isSale && (isPaymentLocked(open) || ArticleSale::hasPendingSale()));
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
-        if (terminalInUse)
+        if (activeTerminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
-        const auto claimed = lockPayment(open);
+        const auto claimed = tryLockPayment(open);
         if (!claimed) { // another process is handling the payment; try again later, because that process may exit
             retryTimer.start(retryInterval);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.description()), "XX"});
@@ -208,8 +208,9 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
             }};
         const Callback<CardPaymentError> onFailure{this, [=, this](const CardPaymentError &why) {
                                                        // The card was never charged, so the next payment may start.
-                                                       why.isPending ? failed(why)
-                                                                     : ensureNonePending(accounts, proceed, failed);
+                                                       why.isPending
+                                                           ? failed(why)
+                                                           : completePendingPayments(accounts, proceed, failed);
                                                    }};
         const PaymentCallbacks caller{onSuccess, onFailure, claimed};
         return open.charged ? sendTerminalResultToServer(open, true, caller) : runTerminalOperation(open, true, caller);
@@ -229,7 +230,7 @@ bool CardPayments::setUnknownPaymentOutcome(const QString &unknown, bool wasChar
     if (wasCharged) {
         payment.applyTerminalResult(PosSt(*payment.st));
         storePendingPayment(payment);
-        if (const auto claimed = lockPayment(payment)) // otherwise the payment continues when the terminal replies
+        if (const auto claimed = tryLockPayment(payment)) // otherwise the payment continues when the terminal replies
             sendTerminalResultToServer(payment, true, {{}, {}, claimed});
     } else {
         finishPayment(payment, CardPaymentError{}, {});
@@ -245,7 +246,7 @@ void CardPayments::startNewSale(const Callback<CardPayment> &late)
 
 void CardPayments::beginPayment(CardPayment payment, const CardPaymentInput &entry, PaymentCallbacks caller)
 {
-    if (terminalInUse) // another payment has started while the server was checked for earlier ones
+    if (activeTerminal) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), "XX"});
     auto &trace = payment.st->creditNo;
     trace = entry.mode == CardPaymentInput::QueryStatus ? entry.enteredTerminalData.creditNo
@@ -256,7 +257,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentInput &ent
         return caller.failed({Language::text("card_known"), "XX"});
     if (entry.mode == CardPaymentInput::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
-    caller.paymentLock = lockPayment(payment);
+    caller.paymentLock = tryLockPayment(payment);
     payment.user = UserManager::getUserCode();
     if (payment.isSale)
         currentSalePaymentNumbers.insert(trace);
@@ -285,21 +286,21 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentInput &ent
 bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                                   IPosMisService::OutcomeHandler answer)
 {
-    terminalInUse = IPosMisService::forPaymentCode(taCode);
-    if (!terminalInUse)
+    activeTerminal = IPosMisService::forPaymentCode(taCode);
+    if (!activeTerminal)
         return false;
     const QPointer<QObject> login(UserManager::sessionContext());
     const auto answered = [=, this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
                                                                 const QString &why) {
         // This function is called by the terminal object, so the object can't be deleted immediately.
-        QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminalInUse))] {});
+        QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(activeTerminal))] {});
         if (login) // after a logout, the terminal is queried again at the next login to the same hotel
             answer(outcome, result, why);
     };
     if (operation == u"retry")
-        terminalInUse->queryOutcome(asked, answered);
+        activeTerminal->queryOutcome(asked, answered);
     else
-        terminalInUse->startOperation(operation, asked, answered);
+        activeTerminal->startOperation(operation, asked, answered);
     return true;
 }
 
@@ -335,7 +336,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
             const bool isUnreported = !caller.failed && !reportedFailures.contains(reportKey);
             reportedFailures.insert(reportKey);
             if (isUnreported)
-                Q_EMIT outcomeUnknown(payment, why);
+                Q_EMIT paymentOutcomeUnknown(payment, why);
             return reportStillPending({why, {}, true, payment.st->creditNo}, caller);
         }
         payment.applyTerminalResult(result);
@@ -362,7 +363,7 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
         const auto &markReversed = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
                                                                          : FyFacadeService::updateCancelAccredit;
         const auto &[marked, unmarked] =
-            withPostingTimeout({login, [=, this] { finishPayment(payment, {}, caller); }}, failed);
+            addPostingTimeout({login, [=, this] { finishPayment(payment, {}, caller); }}, failed);
         return markReversed(payment.undone, marked, unmarked);
     }
     if (!payment.hold || payment.holdTold)
@@ -376,7 +377,7 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
     if (!payment.line && payment.hold->isNew())
         return Deposits::postHold(*payment.hold, holdPosted, failed);
     const auto sendHoldUpdate = [=](const Accredit &hold) {
-        const auto &[updated, unknown] = withPostingTimeout(holdPosted, failed);
+        const auto &[updated, unknown] = addPostingTimeout(holdPosted, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
                                               updated, unknown);
     };
@@ -390,7 +391,7 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
         hold.modifyDatetime = current->modifyDatetime;
         sendHoldUpdate(hold);
     };
-    const auto &[listed, unlisted] = withPostingTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
+    const auto &[listed, unlisted] = addPostingTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
     Deposits::fetchHolds({payment.hold->accnt}, listed, unlisted, payment.hold->accntType);
 }
 
@@ -480,12 +481,12 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
                          : payment.line->isReceivable() ? payment.line->id
                                                         : payment.line->closeId;
     if (isBooked) // in receivable accounts, the payment itself counts as a settlement
-        storeSettlementLinks(payment, closeId);
+        storeSlipAndHoldIds(payment, closeId);
     if (!caller.done && succeeded && possibleDuplicateAmount(payment) != Money(0))
         SealedStore::save(unseenPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
     SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
-    Q_EMIT finished(payment);
+    Q_EMIT paymentFinished(payment);
     if (closeId > 0)
         sendSettlementNumbers();
     if (pendingCount() > 0 && !retryTimer.isActive())
@@ -502,14 +503,14 @@ void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
 {
     if (isPosted && payment.line)
         Deposits::storeLateCardPayment(payment.settled, *payment.line, payment.user);
-    Q_EMIT resolved(payment, isPosted);
+    Q_EMIT pendingPaymentResolved(payment, isPosted);
 }
 
 void CardPayments::retryPending()
 {
     if (!UserManager::getUser())
         return;
-    if (terminalInUse) // still in use by a payment from the previous login
+    if (activeTerminal) // still in use by a payment from the previous login
         return retryTimer.start(retryInterval);
     sendSettlementNumbers();
     auto openPayments = pendingPayments();
@@ -520,8 +521,8 @@ void CardPayments::retryPending()
     });
     if (openPayments.isEmpty())
         return isSalePending ? retryTimer.start(retryInterval) : void();
-    const auto payment = openPayments[nextPendingIndex++ % openPayments.size()];
-    const PaymentCallbacks noCaller{{}, {}, lockPayment(payment)};
+    const auto payment = openPayments[nextRetryIndex++ % openPayments.size()];
+    const PaymentCallbacks noCaller{{}, {}, tryLockPayment(payment)};
     if (!noCaller.paymentLock) // another process is handling it
         return retryTimer.start(retryInterval);
     payment.charged ? sendTerminalResultToServer(payment, true, noCaller)
@@ -544,7 +545,7 @@ void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId
 void CardPayments::linkPaymentsToSettlement(const QList<CardPayment> &payments, Num closeId)
 {
     for (const auto &payment : payments)
-        storeSettlementLinks(payment, closeId);
+        storeSlipAndHoldIds(payment, closeId);
     discardPayments(payments);
     sendSettlementNumbers();
 }
@@ -582,7 +583,7 @@ void CardPayments::sendSettlementNumbers()
 void CardPayments::attachSignedSlip(const Account &line, const QString &slip, const Callback<> &done,
                                     const Callback<CardPaymentError> &failed)
 {
-    if (terminalInUse)
+    if (activeTerminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
     PosSt slipRequest;
     slipRequest.creditNo = line.id.toString();

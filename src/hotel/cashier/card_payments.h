@@ -24,7 +24,7 @@ struct CardPaymentError
 // its data.
 struct CardPaymentInput
 {
-    enum Mode { AtTerminal, QueryStatus, Manual } mode = AtTerminal;
+    enum Mode { ChargeAtTerminal, QueryStatus, Manual } mode = ChargeAtTerminal;
     PosSt enteredTerminalData{};
     // Number of the slip that the guest has signed.
     QString slipNumber{};
@@ -48,8 +48,8 @@ public:
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
     // unfinished, so they are completed first. Calls `proceed` if the amount due is still the same. Calls `failed` if
     // one of these payments was posted, or may still be.
-    void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
-                           const Callback<CardPaymentError> &failed);
+    void completePendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
+                                 const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
     // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
     bool setUnknownPaymentOutcome(const QString &unknown, bool wasCharged);
@@ -63,11 +63,11 @@ public:
     // Returns a question for the user if the guest may be about to pay twice: a card was already charged with the same
     // amount, but only after the form had shown an error or was closed. Returns an empty string if there is no such
     // payment, or if the user was already asked about it.
-    QString duplicatePaymentWarning(Num account, Money amount);
-    // To be called if the user has seen that the payment has succeeded. duplicatePaymentWarning() no longer mentions it
-    // then.
+    QString takeDuplicatePaymentWarning(Num account, Money amount);
+    // To be called if the user has seen that the payment has succeeded. takeDuplicatePaymentWarning() no longer
+    // mentions it then.
     void markPaymentAsSeen(const CardPayment &payment);
-    bool isTerminalBusy() const { return terminalInUse != nullptr; }
+    bool isTerminalBusy() const { return activeTerminal != nullptr; }
 
     // To be called after a settlement of these accounts, or of only some of their lines. Stores the settlement's number
     // with the signed slips and the pre-authorisations of their card payments.
@@ -84,11 +84,11 @@ public:
 Q_SIGNALS:
     // The outcome of a payment has become known after executePayment() had reported an error, or after a restart. If it
     // wasn't posted, the card wasn't charged.
-    void resolved(const CardPayment &payment, bool isPosted);
+    void pendingPaymentResolved(const CardPayment &payment, bool isPosted);
     // It is unknown whether the card was charged. Emitted once for each payment and user.
-    void outcomeUnknown(const CardPayment &payment, const QString &why);
+    void paymentOutcomeUnknown(const CardPayment &payment, const QString &why);
     // Emitted for every payment as soon as it is known whether it has succeeded.
-    void finished(const CardPayment &payment);
+    void paymentFinished(const CardPayment &payment);
     // The terminal has charged the card, but the server refuses to post the payment to the account.
     void postingRejected(const CardPayment &payment, const QString &why);
 
@@ -114,7 +114,7 @@ private:
     void notifyResolved(const CardPayment &payment, bool isPosted);
     void sendSettlementNumbers();
 
-    std::unique_ptr<IPosMisService> terminalInUse; // set while an operation is in progress
+    std::unique_ptr<IPosMisService> activeTerminal; // set while an operation is in progress
     // Payments that were passed to their callers, which post them together with a sale.
     QHash<QString, std::shared_ptr<SealedStore::ValueLock>> unpostedSalePaymentLocks;
     QSet<QString> currentSalePaymentNumbers; // their numbers
@@ -122,6 +122,6 @@ private:
     // Errors that were already shown. Each text contains the payment's number and the user, because each user is
     // notified once.
     QSet<QString> reportedFailures;
-    int nextPendingIndex = 0; // index of the payment that is retried next, so that all of them get their turn
+    int nextRetryIndex = 0; // index of the payment that is retried next, so that all of them get their turn
     QTimer retryTimer;
 };

@@ -23,7 +23,7 @@ namespace {
 void assignVoucherNumber(const Account &line, const Callback<> &done)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
-    if (!line.taNo.isEmpty() || !code || !Deposits::hasAutoVoucherNumber(*code))
+    if (!line.taNo.isEmpty() || !code || !Deposits::usesGeneratedVoucherNumbers(*code))
         return done();
     auto *login = UserManager::sessionContext();
     AccountFacadeService::updateAccountTano(line.id, {login, [done](const Account &) { done(); }},
@@ -100,7 +100,7 @@ void fetchPostedPayment(const PendingRequest &sent, const FoundLineCallback &fou
 {
     auto *login = UserManager::sessionContext();
     const auto reportNewHold = [=](const QVariantList &holds) {
-        const auto newHolds = sent.newRows(holds);
+        const auto newHolds = sent.rowsCreatedSinceSending(holds);
         found(newHolds.isEmpty() ? std::nullopt : std::optional<Num>(value(newHolds.first(), "id").toDouble()));
     };
     if (value(sent.what, "isHold").toBool())
@@ -113,8 +113,8 @@ void fetchPostedPayment(const PendingRequest &sent, const FoundLineCallback &fou
     AccountFacadeService::getLastScan({}, line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
 }
 
-const SendOnce<Num> paymentRequests{.findResultOnServer = fetchPostedPayment};
-const RequestKind paymentRequestKind("payment ", RequestKind::Guest, paymentRequests);
+const SendOnce<Num> paymentRequestSender{.findResultOnServer = fetchPostedPayment};
+const RequestKind paymentRequestKind("payment ", RequestKind::Guest, paymentRequestSender);
 
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
 // have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
@@ -146,7 +146,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
 
 } // namespace
 
-bool Deposits::hasAutoVoucherNumber(const CodeTransaction &code)
+bool Deposits::usesGeneratedVoucherNumbers(const CodeTransaction &code)
 {
     return code.catBal == u"F" && isOptionOn("account", "ta_no_mode");
 }
@@ -237,7 +237,7 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     const bool isCharge = line.charge != Money(0);
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
     const auto text =
-        isCharge ? PendingRequest::chargeText(line.charge, code) : PendingRequest::paymentText(line.pay, code);
+        isCharge ? PendingRequest::describeCharge(line.charge, code) : PendingRequest::describePayment(line.pay, code);
     auto sendPaymentOnce =
         makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, !phoneCode.isEmpty());
     sendPaymentOnce.request.isCharge = isCharge;
@@ -332,11 +332,12 @@ bool Deposits::isLastPaymentPosted(Num account)
     return sent && sent->isProcessed();
 }
 
-void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed)
+void Deposits::ensureNoPendingPayment(const QList<Num> &accounts, const Callback<> &proceed,
+                                      const Callback<Fault> &failed)
 {
     if (accounts.isEmpty())
         return proceed();
-    const auto checkRemainingAccounts = [=] { ensureNonePending(accounts.mid(1), proceed, failed); };
-    paymentRequests.ensureNonePending(paymentRequestSubject(accounts.first()),
-                                      {UserManager::sessionContext(), checkRemainingAccounts}, failed);
+    const auto checkRemainingAccounts = [=] { ensureNoPendingPayment(accounts.mid(1), proceed, failed); };
+    paymentRequestSender.ensureNoPendingRequest(paymentRequestSubject(accounts.first()),
+                                                {UserManager::sessionContext(), checkRemainingAccounts}, failed);
 }

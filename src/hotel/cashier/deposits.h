@@ -24,7 +24,7 @@ struct PaymentInput
 };
 
 // Whether the server generates the voucher numbers for payments with this code.
-bool hasAutoVoucherNumber(const CodeTransaction &code);
+bool usesGeneratedVoucherNumbers(const CodeTransaction &code);
 
 // Whether the amount is much too low or too high for a deposit at this room price. Then the user has probably entered a
 // number that belongs in another field.
@@ -58,7 +58,7 @@ void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &lis
                 const QString &kind = QStringLiteral("F"));
 // To be called before one of the accounts is settled or paid in another way. Calls `proceed` if no earlier payment is
 // pending. Otherwise calls `failed`, because a payment whose reply got lost may have changed the amount due.
-void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
+void ensureNoPendingPayment(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
 // Whether the last payment or charge that was sent for this account is known to be posted. Doesn't query the server.
 bool isLastPaymentPosted(Num account);
 

@@ -72,7 +72,7 @@ QString ScanLog::statusText(const QVariant &row)
     return textForLogType.isEmpty() ? localizedText(textKeys, status) : textForLogType;
 }
 
-QString ScanLog::kindText(const QVariant &row)
+QString ScanLog::entryTypeText(const QVariant &row)
 {
     static const TextKeysByCode textKeys{
         {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},

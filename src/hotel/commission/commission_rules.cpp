@@ -114,8 +114,8 @@ std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const
     return {begin, begin.addMonths(months).addDays(-1)};
 }
 
-void CommissionRule::fetchOtherCommissions(const CodeCmsDetail &rule, const CmsList &record,
-                                           const Callback<QList<CmsList>> &found)
+void CommissionRule::fetchCommissionsInSamePeriod(const CodeCmsDetail &rule, const CmsList &record,
+                                                  const Callback<QList<CmsList>> &found)
 {
     const auto levels = rateSteps(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });

@@ -49,7 +49,8 @@ std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rul
 std::pair<QDate, QDate> periodForDate(const CodeCms &code, const QDate &day);
 // Finds the company's other commissions in the same period if the rate of the rule depends on their number. Otherwise
 // passes an empty list.
-void fetchOtherCommissions(const CodeCmsDetail &rule, const CmsList &record, const Callback<QList<CmsList>> &found);
+void fetchCommissionsInSamePeriod(const CodeCmsDetail &rule, const CmsList &record,
+                                  const Callback<QList<CmsList>> &found);
 
 struct CalculatedCommission
 {

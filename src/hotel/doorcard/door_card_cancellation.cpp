@@ -84,8 +84,9 @@ void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Cont
                     }});
 }
 
-void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
-                                 const std::function<void()> &unknown)
+void DoorCardManager::fetchCardHolder(const EncoderReply &reply,
+                                      const std::function<void(const DoorCardHolder &)> &found,
+                                      const std::function<void()> &unknown)
 {
     const Callback<Fault> failed{this, [unknown](const Fault &) { unknown(); }};
     const auto reportHolder = [=](const std::optional<DoorcardBusiness> &card) {
@@ -138,7 +139,7 @@ void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
             return;
         if (!reply.isDone)
             return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "read_doorcard_failed");
-        findHolder(
+        fetchCardHolder(
             reply,
             [=](const DoorCardHolder &owner) {
                 Q_UNUSED(token)
@@ -153,7 +154,7 @@ void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
 
 void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
-    if (rules.reducesSelectedGuestCardCount && !selected)
+    if (cardSettings.reducesSelectedGuestCardCount && !selected)
         return showMessage("door_card_select");
     const auto token = beginOperation();
     if (!token)
@@ -163,14 +164,14 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
     encoder.sendCommand(createEncoderCommand("30"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
             return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
-        if (rules.reducesSelectedGuestCardCount && selected->num.orZero() <= 0)
+        if (cardSettings.reducesSelectedGuestCardCount && selected->num.orZero() <= 0)
             return showMessage("door_card_cancelled_unknown", "logout_card_success");
-        if (rules.reducesSelectedGuestCardCount)
+        if (cardSettings.reducesSelectedGuestCardCount)
             return recordCancellation(*selected, [=, this] {
                 Q_EMIT cardCountChangedBy(*selected, -1);
                 showMessage("door_card_uncounted", "logout_card_success");
             });
-        findHolder(
+        fetchCardHolder(
             reply,
             [=, this](const DoorCardHolder &owner) {
                 recordCancellation(createCancelledCardRecord(owner, reply.remark), [=] {
@@ -292,12 +293,12 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
         return showMessage("door_card_select");
     // With a direct encoder, the server can find cards that are missing in `num`, for example for the guest's previous
     // room.
-    if (!rules.usesDirectEncoder && selected->num.orZero() <= 0)
+    if (!cardSettings.usesDirectEncoder && selected->num.orZero() <= 0)
         return showMessage("door_card_none_out");
     const auto token = beginOperation();
     if (!token)
         return;
-    if (rules.usesDirectEncoder) {
+    if (cardSettings.usesDirectEncoder) {
         auto card = cardCriteria();
         card.accnt = selected->id.toString();
         return recordCancellation(card, {}, token, [=, this] { markCardLost(*selected); });

@@ -53,8 +53,8 @@ DoorCardManager *DoorCardManager::instance()
 
 void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused)
 {
-    rules = DoorCardRules::load();
-    if (!rules.usesDirectEncoder) {
+    cardSettings = DoorCardSettings::load();
+    if (!cardSettings.usesDirectEncoder) {
         encoder.directConnectionAddress.reset();
         encoderName.clear();
         ready();
@@ -99,12 +99,12 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
     if (!token)
         return;
     const auto batch = std::make_shared<Batch>();
-    batch->rules = rules;
+    batch->cardSettings = cardSettings;
     batch->options = options;
     batch->operationLock = token;
-    const int limit = options.increasesCardCount ? rules.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
+    const int limit = options.writesNewCards ? cardSettings.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
     const auto exceedsLimit = [limit](const DoorcardMakeDto &row) {
-        return row.selected && hasReachedLimit(row, limit);
+        return row.selected && hasReachedCardLimit(row, limit);
     };
     if (std::none_of(rows.begin(), rows.end(), exceedsLimit)) {
         batch->cards = cardsForSelectedRows(rows, options.makesCardForEachGuest);
@@ -136,38 +136,38 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
 
 void DoorCardManager::checkStayAllowsCard(const BatchPtr &batch)
 {
-    if (batch->card.id.orZero() == 0 || !(batch->rules.requiresCheckIn || batch->options.isGuestCheckedIn))
+    if (batch->card.id.orZero() == 0 || !(batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn))
         return checkCardOnEncoder(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
         {this, [=, this](const std::optional<MasterBase> &stay) {
              static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN, StaySta::DEPARTED};
              const auto &card = batch->card;
-             if (batch->rules.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
+             if (batch->cardSettings.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
              if (!batch->options.isGuestCheckedIn || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
                  return checkCardOnEncoder(batch);
              // A colleague has moved the guest to another room since the list was loaded.
              showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
-             Q_EMIT guestMoved();
+             Q_EMIT guestMovedToOtherRoom();
          }});
 }
 
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
 void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
 {
-    if (!encoder.directConnectionAddress || !batch->options.increasesCardCount)
-        return fetchRoomLock(batch);
+    if (!encoder.directConnectionAddress || !batch->options.writesNewCards)
+        return fetchDoorLock(batch);
     encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
             return handleWriteFailure(batch, reply);
         if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
-            return fetchRoomLock(batch);
+            return fetchDoorLock(batch);
         preReadCardByMake({}, reply.physicalNo, reply.uniqueFlag,
                           {this,
                            [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
                                if (!guest)
-                                   return fetchRoomLock(batch);
+                                   return fetchDoorLock(batch);
                                showMessage(LanguageUtil::getMessage(text("door_card_in_use"), guest->rmno, guest->name),
                                            "write_card_error");
                            }},
@@ -179,13 +179,13 @@ void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
                                            text("cancelLabel")},
                                           [=, this](Answer answer) {
                                               if (answer == Yes)
-                                                  fetchRoomLock(batch);
+                                                  fetchDoorLock(batch);
                                           });
                            }});
     });
 }
 
-void DoorCardManager::fetchRoomLock(const BatchPtr &batch)
+void DoorCardManager::fetchDoorLock(const BatchPtr &batch)
 {
     singalDoorcardRead(batch->card.rmno, {this, [=, this](const std::optional<DoorcardMap> &lock) {
                                               if (!lock)
@@ -229,12 +229,13 @@ void DoorCardManager::fetchBookingNumber(const BatchPtr &batch)
 // counted for each room or for the whole hotel.
 void DoorCardManager::determineLotNumber(const BatchPtr &batch)
 {
-    const auto &source = batch->rules.lotNumberSource;
+    const auto &source = batch->cardSettings.lotNumberScope;
     const auto roomLotNumber = batch->lock.lotNo.toLongLong();
     batch->lotNumber = QString::number(roomLotNumber);
-    const bool isCountedByHotel = batch->rules.usesDirectEncoder ? source != u"1" : !source.isEmpty() && source != u"1";
+    const bool isCountedByHotel =
+        batch->cardSettings.usesDirectEncoder ? source != u"1" : !source.isEmpty() && source != u"1";
     if (!batch->card.cardType || !isCountedByHotel) {
-        if (batch->card.cardType && !batch->rules.usesDirectEncoder && source == u"1")
+        if (batch->card.cardType && !batch->cardSettings.usesDirectEncoder && source == u"1")
             batch->lotNumber = QString::number(roomLotNumber + 1);
         return writeCard(batch);
     }
@@ -242,11 +243,11 @@ void DoorCardManager::determineLotNumber(const BatchPtr &batch)
         "interface", "doorcard_serial_number",
         {this, [=, this](const std::optional<SysOption> &option) {
              const auto lastLotNumber = option ? option->setValue : QString();
-             if (lastLotNumber.isEmpty() && batch->rules.usesDirectEncoder)
+             if (lastLotNumber.isEmpty() && batch->cardSettings.usesDirectEncoder)
                  return showMessage("door_card_no_lot", "write_card_error");
              if (!lastLotNumber.isEmpty())
                  batch->lotNumber =
-                     QString::number(lastLotNumber.toLongLong() + (batch->rules.usesDirectEncoder ? 0 : 1));
+                     QString::number(lastLotNumber.toLongLong() + (batch->cardSettings.usesDirectEncoder ? 0 : 1));
              writeCard(batch);
          }});
 }
@@ -268,12 +269,12 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
                            .vyRsvNo = batch->bookingNumber,
                            .extFlag = lock.extFlag};
     encoder.sendCommand(
-        createEncoderCommand(batch->rules.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
+        createEncoderCommand(batch->cardSettings.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
         [=, this](const EncoderReply &reply) {
             if (!reply.isDone)
                 return handleWriteFailure(batch, reply);
             auto job = CardJob(*batch);
-            job.options.increasesCardCount = job.options.increasesCardCount && !std::exchange(*job.isWritten, true);
+            job.options.writesNewCards = job.options.writesNewCards && !std::exchange(*job.isWritten, true);
             handleWrittenCard(job, reply, [=, this] { continueBatch(batch, reply); });
         },
         [this, job = CardJob(*batch)](const EncoderReply &reply) {
@@ -309,7 +310,7 @@ void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &r
     const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
                              validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
                                           reply.end.isValid() ? reply.end : card.dep);
-    const auto *title = batch->options.increasesCardCount ? "write_card_success" : "door_card_refreshed";
+    const auto *title = batch->options.writesNewCards ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(successText, title);
     promptUser({successText, text(title), text("go_on_write_card"), text("cancel_write_card")},
@@ -322,7 +323,7 @@ void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &r
 void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, const Continuation &next)
 {
     auto &card = job.card;
-    if (job.rules.usesDirectEncoder) {
+    if (job.cardSettings.usesDirectEncoder) {
         card.lotno = reply.lotNo;
         card.physicalCardNo = reply.physicalNo;
         card.uniqueFlag = reply.uniqueFlag;
@@ -333,15 +334,15 @@ void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, 
     } else if (!reply.cardNo.isEmpty()) {
         card.cardno = reply.cardNo;
     }
-    if (job.rules.storesLotNumber && !reply.lotNo.isEmpty()) {
+    if (job.cardSettings.storesEncoderLotNumber && !reply.lotNo.isEmpty()) {
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-        if (job.rules.lotNumberSource == u"2" && card.cardType)
+        if (job.cardSettings.lotNumberScope == u"2" && card.cardType)
             SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
     }
     if (!reply.overwrittenUniqueFlag.isEmpty() && reply.overwrittenBegin.isValid() && reply.overwrittenEnd.isValid()) {
-        if (job.rules.reducesSelectedGuestCardCount && card.num.orZero() > 0)
+        if (job.cardSettings.reducesSelectedGuestCardCount && card.num.orZero() > 0)
             recordCancellation(card, [this, card] { Q_EMIT cardCountChangedBy(card, -1); });
-        else if (!job.rules.reducesSelectedGuestCardCount)
+        else if (!job.cardSettings.reducesSelectedGuestCardCount)
             recordCancellation(
                 createCancelledCardRecord(
                     {.rmno = card.rmno, .begin = reply.overwrittenBegin, .end = reply.overwrittenEnd}, reply.remark),
@@ -353,8 +354,9 @@ void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, 
             SealedStore::remove(lostCardStorePath(), job.card.rmno);
         // If recording the card on the server fails and the user doesn't try again, no further cards are made with a
         // direct encoder.
-        job.options.increasesCardCount ? recordCard(job, next, job.rules.usesDirectEncoder ? Continuation([] {}) : next)
-                                       : next();
+        job.options.writesNewCards
+            ? recordCard(job, next, job.cardSettings.usesDirectEncoder ? Continuation([] {}) : next)
+            : next();
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return recordAndContinue();
@@ -391,7 +393,7 @@ void DoorCardManager::recordCard(const CardJob &job, const Continuation &recorde
                         text("cancelLabel")},
                        [=, this](Answer answer) { answer == Yes ? recordCard(job, recorded, givenUp) : givenUp(); });
         }};
-    if (job.rules.usesDirectEncoder)
+    if (job.cardSettings.usesDirectEncoder)
         writeMainCardByNew({}, job.card, true, done, failed);
     else
         singalDoorcardMake(job.card, job.options.isGuestCheckedIn, done, failed);

@@ -3,7 +3,7 @@
 #include "base/callback.h"
 #include "device/commands.h"
 #include "hotel/doorcard/card_encoder.h"
-#include "hotel/doorcard/door_card_rules.h"
+#include "hotel/doorcard/door_card_settings.h"
 
 // The room and the guest that a door card belongs to, and its validity.
 struct DoorCardHolder
@@ -39,7 +39,7 @@ public:
     // Loads the hotel's settings and finds the device that writes door cards (the encoder). Calls `refused` if this
     // workstation has none.
     void loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused = {});
-    DoorCardRules rules;
+    DoorCardSettings cardSettings;
     QString encoderName; // only set if the program connects to the encoder directly
     CardEncoder encoder;
 
@@ -53,9 +53,8 @@ public:
         bool isGuestCheckedIn = true;       // false if the guest hasn't checked in yet
         bool promptsForEachCard = false;    // asks the user to put each card on the encoder
         bool makesCardForEachGuest = false; // makes a card for each guest of a room, not only for the selected one
-        bool increasesCardCount =
-            true;             // false if existing cards are written again, so that their number stays the same
-        QString source = "1"; // see DoorcardMakeDto::makeSource
+        bool writesNewCards = true; // false if existing cards are written again, so that their number stays the same
+        QString source = "1";       // see DoorcardMakeDto::makeSource
     };
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
     void readCard(const Callback<DoorCardHolder> &found);
@@ -75,7 +74,7 @@ Q_SIGNALS:
     void cardCountChangedTo(Num stay, Num cards);
     void cardWritten(const DoorcardMakeDto &card); // emitted for every card, even if an existing one was written again
     void cardLost(const DoorcardMakeDto &row);
-    void guestMoved(); // a colleague has moved a guest to another room since the list was loaded
+    void guestMovedToOtherRoom(); // a colleague has moved a guest to another room since the list was loaded
     // A card for this room was cancelled. The guest that it belonged to is only known to the server.
     void roomCardCancelled(const QString &rmno);
 
@@ -85,7 +84,7 @@ private:
     // A card that is being made, with all data that was collected for it so far.
     struct CardJob
     {
-        DoorCardRules rules;
+        DoorCardSettings cardSettings;
         MakeOptions options;
         DoorcardMakeDto card;
         DoorcardMap lock;
@@ -112,7 +111,7 @@ private:
     void startNextCard(const BatchPtr &batch);
     void checkStayAllowsCard(const BatchPtr &batch);
     void checkCardOnEncoder(const BatchPtr &batch);
-    void fetchRoomLock(const BatchPtr &batch);
+    void fetchDoorLock(const BatchPtr &batch);
     void promptForCard(const BatchPtr &batch);
     void fetchBookingNumber(const BatchPtr &batch);
     void determineLotNumber(const BatchPtr &batch);
@@ -133,8 +132,8 @@ private:
     // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
     static QString lostCardStorePath();
     static DoorcardMakeDto createCancelledCardRecord(const DoorCardHolder &owner, const QString &remark);
-    void findHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
-                    const std::function<void()> &unknown);
+    void fetchCardHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
+                         const std::function<void()> &unknown);
     void cancelOnDirectEncoder(const OperationLock &token);
     void handleDirectEncoderCancellation(const EncoderReply &reply, const QString &room, const OperationLock &token);
 

@@ -11,7 +11,7 @@ struct SkippedReplyField
 {};
 struct DurationInMinutes
 {};
-using ReplyField =
+using ReplyFieldTarget =
     std::variant<SkippedReplyField, DurationInMinutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
 using Reply = EncoderReply;
 
@@ -21,7 +21,7 @@ const struct
 {
     EncoderLink link;
     QList<int> replyCodes;
-    QList<ReplyField> fields; // the fields after the code
+    QList<ReplyFieldTarget> fields; // the fields after the code
 } replyFormats[] = {
     {EncoderLink::Gateway, {10}, {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::cardNo}},
     {EncoderLink::Gateway,

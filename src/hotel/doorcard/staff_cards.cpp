@@ -2,8 +2,8 @@
 
 #include "base/date_parts.h"
 #include "base/date_utils.h"
-#include "hotel/doorcard/door_card_rules.h"
 #include "hotel/doorcard/door_card_service.h"
+#include "hotel/doorcard/door_card_settings.h"
 #include "hotel/staff/session.h"
 
 using namespace DoorcardFacadeService;
@@ -43,8 +43,8 @@ void logStaffCard(const StaffCardKind &card, const DoorcardConfig &rules, const 
         saveManagerLog(entry);
     }
     // Some encoders return the number of the lock instead of a lot number. That must not be stored.
-    if (isMade && card.settingsCode == u"S" && DoorCardRules::load().storesLotNumber && !reply.lockNo.isEmpty() &&
-        !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
+    if (isMade && card.settingsCode == u"S" && DoorCardSettings::load().storesEncoderLotNumber &&
+        !reply.lockNo.isEmpty() && !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
     increaseMakedNum({}, isMade ? 0 : 1, card.settingsCode, logged);
 }

@@ -36,7 +36,8 @@ QString uploadErrorText(const Http::Response &response)
     if (response)
         return Language::text("fault_no_acknowledge");
     const bool mayHaveArrived = response.mayHaveReachedServer && response.status < 400;
-    return mayHaveArrived ? Language::text(response.timedOut ? "fault_timed_out" : "fault_in_doubt") : response.error;
+    return mayHaveArrived ? Language::text(response.hasTimedOut ? "fault_timed_out" : "fault_in_doubt")
+                          : response.error;
 }
 
 Http::RunningRequest send(const QUrl &url, const QString &name, const QByteArray &content,

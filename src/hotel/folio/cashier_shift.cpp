@@ -15,12 +15,12 @@ Shift shiftAt(int hour)
         return Night;
     if (hour >= 7 && hour < 13)
         return Morning;
-    return hour >= 13 && hour < 19 ? Middle : Evening;
+    return hour >= 13 && hour < 19 ? Afternoon : Evening;
 }
 
 std::optional<Shift> shiftAt(int hour, const QString &hours)
 {
-    static constexpr Shift shiftOrder[] = {Night, Morning, Middle, Evening};
+    static constexpr Shift shiftOrder[] = {Night, Morning, Afternoon, Evening};
     const auto segments = hours.split(u';');
     for (int i = 0; i < std::min<int>(4, int(segments.size())); ++i) {
         bool hasFrom = false, hasTo = false;

@@ -168,8 +168,8 @@ void FolioChanges::sendLineChanges(const QList<Account> &changed, const QString 
     sendChangeOnce(pending, send, fetchAreLinesChanged, {UserManager::sessionContext(), markPaymentsDone}, failed);
 }
 
-void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
-                                     const Callback<Fault> &failed)
+void FolioChanges::ensureNoPendingChanges(const QList<Num> &accounts, const Callback<> &proceed,
+                                          const Callback<Fault> &failed)
 {
     const auto isRelevant = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))

@@ -28,8 +28,8 @@ void sendLineChanges(const QList<Account> &changed, const QString &text, const Q
                      const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed);
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
 // change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.
-void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
-// Like ensureNonePending(), but for settling only some lines. Pending changes to other lines are ignored.
+void ensureNoPendingChanges(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
+// Like ensureNoPendingChanges(), but for settling only some lines. Pending changes to other lines are ignored.
 void ensureNoPendingLineChanges(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
 // Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
 // server.

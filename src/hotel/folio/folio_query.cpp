@@ -38,7 +38,8 @@ constexpr Criterion billCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay"
                                       {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
 
 template <size_t count>
-QString buildCondition(const Criterion (&supportedCriteria)[count], const QVariantMap &criteria, const QString &table)
+QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVariantMap &criteria,
+                          const QString &table)
 {
     QStringList conditions{"1 = 1"};
     for (const auto &[name, test, isNumber] : supportedCriteria) {
@@ -71,7 +72,7 @@ QString FolioQuery::folioLineCondition(const QVariantMap &criteria, const QStrin
     const HotelIds hotel;
     auto criteriaOfHotel = criteria;
     criteriaOfHotel.insert({{"hotelGroupId", hotel.group.toDouble()}, {"hotelId", hotel.hotel.toDouble()}});
-    return buildCondition(lineCriteria, criteriaOfHotel, table);
+    return buildSqlCondition(lineCriteria, criteriaOfHotel, table);
 }
 
 QString FolioQuery::folioSumsSql(const QVariantMap &criteria)
@@ -87,5 +88,5 @@ QString FolioQuery::folioSumsSql(const QVariantMap &criteria)
 
 QString FolioQuery::outletBillCondition(const QVariantMap &criteria)
 {
-    return buildCondition(billCriteria, criteria, "pm");
+    return buildSqlCondition(billCriteria, criteria, "pm");
 }

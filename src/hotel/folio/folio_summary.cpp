@@ -55,7 +55,7 @@ FolioTotals FolioTotals::sumOfRooms(const QVariantList &rooms)
 namespace {
 
 // Returns a row for each group of lines with the same value in `key`. With `withLines`, the lines are its children.
-QVariantList groupLines(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*key, bool withLines)
+QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*key, bool withLines)
 {
     std::map<QString, QList<AccountTransRmDto>> groups;
     for (const auto &line : lines)
@@ -96,12 +96,12 @@ QVariantList groupLines(const QList<AccountTransRmDto> &lines, QString AccountTr
 
 QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines)
 {
-    return groupLines(lines, &AccountTransRmDto::rmno, false);
+    return groupLinesByField(lines, &AccountTransRmDto::rmno, false);
 }
 
 QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines)
 {
-    return groupLines(lines, &AccountTransRmDto::taCode, true);
+    return groupLinesByField(lines, &AccountTransRmDto::taCode, true);
 }
 
 QVariantList createRoomSumRows(const QVariantList &rooms)

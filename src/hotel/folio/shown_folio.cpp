@@ -85,7 +85,7 @@ QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const
     return accounts;
 }
 
-bool ShownFolio::isSingleGuest(const QList<Num> &rooms) const
+bool ShownFolio::hasSingleGuest(const QList<Num> &rooms) const
 {
     const auto accounts = accountsInRooms(rooms);
     const auto onlyGuest = accounts.size() == 1 ? findGuest(accounts[0]) : std::nullopt;
@@ -106,7 +106,7 @@ QList<ShownFolio::Room> ShownFolio::roomsToSettle(bool linked) const
     return rooms;
 }
 
-QString ShownFolio::invoiceCondition() const
+QString ShownFolio::invoiceableLineCondition() const
 {
     QStringList accounts;
     for (const auto &other : stay.masterLinkList)

@@ -49,7 +49,7 @@ void Vouchers::fetchVoucherKinds(bool onlyInUse, const RowsCallback &found)
               {}, {}, found);
 }
 
-void Vouchers::fetchVoucherKindLines(const QString &code, const RowsCallback &found)
+void Vouchers::fetchVoucherLineDefinitions(const QString &code, const RowsCallback &found)
 {
     queryRows(
         {"id", "remark", "bsItem", "dc", "dataSrc", "dataClesses", "isHalt", "listOrder", "bsCode"},

@@ -21,7 +21,7 @@ bool isReplaceableWithoutAsking(const GuestInForm &guest)
     const auto &person = guest.currentData;
     const bool isDocumentMissing =
         (guest.requiresIdNo && guest.isIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
-    return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.isReplacementRefused) ||
+    return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.hasUserRefusedReplacement) ||
            (isDocumentMissing && !guest.hasTypedMobile) || (guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom) ||
            (guest.isScanTarget && person.name.isEmpty());
 }
@@ -75,7 +75,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnnamed, AssignToGuest},
         {AnyGuest, isReplaceableWithoutAsking, AssignToGuest},
-        {AnyGuest, [](Guest guest) { return guest.isReplacementRefused && isKnownByNameOnly(guest); }, AskUser},
+        {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isKnownByNameOnly(guest); }, AskUser},
         {AnyGuest, [](Guest guest) { return guest.idNoSource == FactSource::Booking; },
          AskUser}, // the guest's document hasn't been scanned yet
     };

@@ -15,10 +15,10 @@ struct GuestInForm
     bool hasTypedMobile = false; // the user entered a mobile number, which a guest who replaces this one would inherit
     bool isScanTarget = false;   // the user has started the scan for this guest
     bool isNameBeingTyped = false;
-    bool hasOtherRooms = false;         // the guest has booked several rooms, but can only stay in one
-    bool isReplacementRefused = false;  // the user was asked, and doesn't want to replace the guest
-    bool isIdNoUsedInOtherRoom = false; // a guest in another room has the same ID number
-    bool hasIdNoOfOtherGuest = false;   // by mistake, this guest and another one were saved with each other's ID number
+    bool hasOtherRooms = false;             // the guest has booked several rooms, but can only stay in one
+    bool hasUserRefusedReplacement = false; // the user was asked, and doesn't want to replace the guest
+    bool isIdNoUsedInOtherRoom = false;     // a guest in another room has the same ID number
+    bool hasIdNoOfOtherGuest = false; // by mistake, this guest and another one were saved with each other's ID number
 };
 
 // Decides to which guest of a room a scanned document belongs. Its holder is at the desk and will stay in this room.

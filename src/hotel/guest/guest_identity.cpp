@@ -63,7 +63,10 @@ MasterGuest guestWithNameSexAndBirth(const auto &facts)
     return person;
 }
 
-bool isConfirmedOtherGuest(const GuestFacts &facts) { return facts.matchDecidedByUser == IdentityMatch::Different; }
+bool hasUserConfirmedOtherGuest(const GuestFacts &facts)
+{
+    return facts.matchDecidedByUser == IdentityMatch::Different;
+}
 
 // Whether a fact is contact data that comes from the stay or a document, not from the user.
 constexpr auto isStayOrDocumentContact = [](const auto &entry) {
@@ -377,7 +380,7 @@ void GuestFactLog::setTypedName(const QString &name)
     // previous guest.
     const bool isNameScanned = identity.sourceOf(NameField) == FactSource::MemberCard ||
                                identity.sourceOf(NameField) == FactSource::ScannedOrSelected;
-    const bool isReplacementConfirmed = std::ranges::any_of(entries, isConfirmedOtherGuest);
+    const bool isReplacementConfirmed = std::ranges::any_of(entries, hasUserConfirmedOtherGuest);
     if (identity.value(NameField) != name &&
         !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(NameField, name)))
         entries << GuestFacts{FactSource::UserInput, {{NameField, name}, {LatinNameField, ""}}};
@@ -390,14 +393,14 @@ bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &e
         return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
     });
     if (enteredValue.isEmpty() || entryOfEarlierGuest == entries.rend() ||
-        MasterUtil::isSameName(entryOfEarlierGuest->values[NameField].toString(), currentIdentity().formerName()))
+        MasterUtil::isSameName(entryOfEarlierGuest->values[NameField].toString(), currentIdentity().knownName()))
         return false;
     auto earlierEntries = entries.first(entries.rend() - entryOfEarlierGuest);
     std::copy_if(
         entryOfEarlierGuest.base(), entries.end(), std::back_inserter(earlierEntries), [&](const GuestFacts &entry) {
             return entry.source == FactSource::FormDefault ||
                    (!entry.values.contains(IdNoField) && !entry.values.contains("idCode") &&
-                    !(field == NameField && entry.values.contains(NameField)) && !isConfirmedOtherGuest(entry));
+                    !(field == NameField && entry.values.contains(NameField)) && !hasUserConfirmedOtherGuest(entry));
         });
     const bool isRestored = currentIdentity(earlierEntries).value(field) == enteredValue;
     if (isRestored)
@@ -565,7 +568,7 @@ GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
     return identity;
 }
 
-void GuestFactLog::copyChangedFields(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
+void GuestFactLog::applyIdentityChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
@@ -623,13 +626,13 @@ bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto 
     if (former.masterBase.sta == StaySta::RESERVED && facts.currentIdentity().needsUserDecision())
         facts.setMatchDecidedByUser(IdentityMatch::Different);
     const auto identityNow = facts.currentIdentity();
-    GuestFactLog::copyChangedFields(guest, identityBefore, identityNow);
+    GuestFactLog::applyIdentityChanges(guest, identityBefore, identityNow);
     if (identityNow.isReplaced && guest.masterBase.isSend == u'T') // the local police system still has the former guest
         guest.masterBase.isSend = 'F';
     return identityNow.isReplaced;
 }
 
-bool MasterUtil::resetToDefaultsIfReplaced(FMasterDto &guest, const FMasterDto &former)
+bool MasterUtil::resetGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
 {
     if (!clearFormerGuestIfReplaced(guest, former))
         return false;
@@ -651,7 +654,7 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
         facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
-    GuestFactLog::copyChangedFields(guest, identityBefore, facts.currentIdentity());
+    GuestFactLog::applyIdentityChanges(guest, identityBefore, facts.currentIdentity());
     if (const auto card = sourceFacts.values.value(CardNoField).toString();
         !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)
         guest.masterBase.setMemberCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());

@@ -33,7 +33,7 @@ public:
     FactSource sourceOf(const QByteArray &field) const { return findFact(field).source; }
     // Whether the user has to be asked if a newly entered name corrects the old one or belongs to another guest.
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
-    QString formerName() const { return toMasterGuest(knownFacts).name; }
+    QString knownName() const { return toMasterGuest(knownFacts).name; }
     bool hasStayOrBookingFacts() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
     IdentityMatch match(const GuestFacts &next) const;
     void addFacts(const GuestFacts &next);
@@ -95,7 +95,7 @@ public:
     void setLatinName(const QString &name, const QString &latin);
     // Copies the fields that differ between `before` and `now` into the record. Fields that the user has edited since
     // `before` are left unchanged.
-    static void copyChangedFields(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
+    static void applyIdentityChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
 
 private:
     static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
@@ -125,7 +125,7 @@ void copyPersonalFields(FMasterDto &guest, const FMasterDto &from);
 // kept, and so is the contact data of a reservation.
 bool clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
 // Like clearFormerGuestIfReplaced(), but also resets sex and nationality, for forms that only ask for the name.
-bool resetToDefaultsIfReplaced(FMasterDto &guest, const FMasterDto &former);
+bool resetGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
 MasterGuest guestFromSource(GuestDataSource source, const QVariant &sourceData);
 // Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
 // of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.

@@ -35,7 +35,7 @@ constexpr struct
 };
 
 // Returns the street of the default address, or else of the first.
-QVariant defaultStreet(const QVariantList &addresses)
+QVariant streetOfDefaultAddress(const QVariantList &addresses)
 {
     for (const auto &address : addresses)
         if (value(address, "isDefault") == "T")
@@ -47,7 +47,7 @@ QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
 {
     for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
         if (const auto addresses = value(sourceData, list); name == "address" && addresses.isValid())
-            return defaultStreet(addresses.value<QVariantList>());
+            return streetOfDefaultAddress(addresses.value<QVariantList>());
     const auto found = value(sourceData, name);
     // Old records have the Chinese word instead of the code.
     if (name.endsWith("sex"))
@@ -288,7 +288,7 @@ bool MasterUtil::isDocumentField(const QByteArray &field)
     return found != std::end(fields) && found->isOnDocument;
 }
 
-QList<ScannedGuest> MasterUtil::sortNewcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
+QList<ScannedGuest> MasterUtil::sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
                                                    const QStringList &earlier)
 {
     QStringList namesInStay{stay.masterGuest.name};

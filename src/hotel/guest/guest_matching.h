@@ -44,7 +44,7 @@ QVariantMap scannedGuestToRow(const ScannedGuest &document);
 
 // Sorts the scanned guests: first those who are new, then those who are already in the stay, and then those in
 // `earlier`.
-QList<ScannedGuest> sortNewcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay, const QStringList &earlier);
+QList<ScannedGuest> sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay, const QStringList &earlier);
 
 // Whether the guest's profile contains a reason for blacklisting, which the hotel can revoke, or the category "B".
 bool isBlackListed(const QVariant &profile);

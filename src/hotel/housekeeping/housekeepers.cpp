@@ -11,7 +11,7 @@ constexpr auto catalog = "house", item = "keepingWaiterDept";
 
 } // namespace
 
-void HousekeepingDepartment::loadSetting(const Callback<HousekeepingDepartment> &found)
+void HousekeeperCriteria::loadSetting(const Callback<HousekeeperCriteria> &found)
 {
     SysOptionFacadeService::findSysOptionByCatalogItem2(
         catalog, item, {}, {UserManager::sessionContext(), [found](const auto &option) {
@@ -20,12 +20,12 @@ void HousekeepingDepartment::loadSetting(const Callback<HousekeepingDepartment> 
                             }});
 }
 
-void HousekeepingDepartment::saveSetting(const Callback<> &saved) const
+void HousekeeperCriteria::saveSetting(const Callback<> &saved) const
 {
     SysOptionFacadeService::updateSysOptionByitem({}, catalog, item, dept + u'|' + job, saved);
 }
 
-QString HousekeepingDepartment::housekeeperCondition() const
+QString HousekeeperCriteria::housekeeperCondition() const
 {
     QStringList conditions{" 1=1 "};
     if (!dept.isEmpty())
@@ -37,8 +37,8 @@ QString HousekeepingDepartment::housekeeperCondition() const
 
 void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
-    HousekeepingDepartment::loadSetting(
-        {UserManager::sessionContext(), [answer](const HousekeepingDepartment &department) {
-             FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.housekeeperCondition(), answer);
-         }});
+    HousekeeperCriteria::loadSetting({UserManager::sessionContext(), [answer](const HousekeeperCriteria &department) {
+                                          FCommonFacadeService::listBySyslistMeta(
+                                              {}, "list_user_f", department.housekeeperCondition(), answer);
+                                      }});
 }

@@ -6,11 +6,11 @@
 
 // Defines which users are housekeepers: those who belong to this department and, if `job` is set, have this job. Stored
 // as a hotel setting such as "HK|MAID".
-struct HousekeepingDepartment
+struct HousekeeperCriteria
 {
     QString dept, job;
 
-    static void loadSetting(const Callback<HousekeepingDepartment> &found);
+    static void loadSetting(const Callback<HousekeeperCriteria> &found);
     void saveSetting(const Callback<> &saved) const;
     // Returns an SQL condition for the server's list of users, "list_user_f".
     QString housekeeperCondition() const;

@@ -14,7 +14,7 @@
 
 using namespace PosInterfaceQuellanFacadeService;
 
-MealRules MealRules::load()
+MealCheckSettings MealCheckSettings::load()
 {
     const auto isPackageOptionOn = [](const char *item) { return isOptionOn("package", item); };
     return {.usesPortionWithoutAsking = isPackageOptionOn("check_and_use"),
@@ -26,14 +26,14 @@ MealRules MealRules::load()
             .supportsPointsPayment = UserManager::getHotelGroupCode() == u"KASTRO"};
 }
 
-MealRules::PaymentOption MealRules::allowedPayment() const
+MealCheckSettings::PaymentOption MealCheckSettings::allowedPayment() const
 {
     if (!supportsPointsPayment)
         return canChargeRoom || acceptsPoints ? Room : None;
     return canChargeRoom && acceptsPoints ? PointsOrRoom : canChargeRoom ? Room : acceptsPoints ? Points : None;
 }
 
-MealCheck::NextStep MealCheck::nextStep(const MealRules &rules) const
+MealCheck::NextStep MealCheck::nextStep(const MealCheckSettings &rules) const
 {
     if (isInfoOnly)
         return ShowMeals;
@@ -43,7 +43,7 @@ MealCheck::NextStep MealCheck::nextStep(const MealRules &rules) const
                                                                   : UsePortion;
     if (meals.isEmpty() && !rules.usesPortionWithoutAsking)
         return ShowMeals;
-    return rules.allowedPayment() == MealRules::None ? Reject : OfferToPay;
+    return rules.allowedPayment() == MealCheckSettings::None ? Reject : OfferToPay;
 }
 
 std::optional<PackageBfDetail> MealCheck::availableMeal() const
@@ -63,7 +63,7 @@ double MealCheck::remainingPortions() const
 
 namespace {
 
-PendingRequest makePendingRequest(const QString &subject, const QString &text, const QVariant &what)
+PendingRequest makeMealRequest(const QString &subject, const QString &text, const QVariant &what)
 {
     PendingRequest request;
     request.subject = subject;
@@ -106,8 +106,8 @@ void fetchChargedBreakfasts(const PendingRequest &sent, const Callback<QVariantL
 
 // Sends a request again after a failure, because the user checks the same guest again. If the first request has
 // arrived, it isn't repeated.
-void sendMealRequest(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &send,
-                     const Callback<> &done, const Callback<Fault> &failed)
+void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &send,
+                              const Callback<> &done, const Callback<Fault> &failed)
 {
     send(done, {UserManager::sessionContext(), [=](const Fault &fault) {
                     if (PendingRequest::isAlreadySentDuplicateFault(fault))
@@ -153,11 +153,11 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.descript = meal.descript;
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
-    const auto pending = makePendingRequest(
-        mealRequestSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
-        toMap(QVariant::fromValue(cost)));
+    const auto pending = makeMealRequest(mealRequestSubject(meal),
+                                         meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
+                                         toMap(QVariant::fromValue(cost)));
     const auto sendRequest = std::bind_front(breakFastUsed, cost);
-    sendMealRequest(std::bind_front(createRecordOnce, pending, sendRequest, fetchUsedPortions), used, failed);
+    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchUsedPortions), used, failed);
 }
 
 void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
@@ -169,7 +169,7 @@ void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callbac
     if (!sent || sent->isDone)
         return countUnconfirmedPortions(meals.mid(1), eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
-        const bool isUsed = !sent->newRows(uses).isEmpty();
+        const bool isUsed = !sent->rowsCreatedSinceSending(uses).isEmpty();
         if (isUsed)
             sent->discard();
         countUnconfirmedPortions(meals.mid(1), eaten, failed,
@@ -181,14 +181,15 @@ void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callbac
 void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Callback<> &posted,
                       const Callback<Fault> &failed)
 {
-    const auto pending = makePendingRequest(
+    const auto pending = makeMealRequest(
         "breakfast on " + rmno, rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
         QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              requestDone, requestFailed);
     };
-    sendMealRequest(std::bind_front(createRecordOnce, pending, sendRequest, fetchChargedBreakfasts), posted, failed);
+    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchChargedBreakfasts), posted,
+                             failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
@@ -200,13 +201,14 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
     const auto payFromCard = [=](const std::optional<CardInfoDto> &card) {
         if (!card)
             return sendRequest(paid, failed); // let the server return the error text
-        sendMealRequest(CardChange{.cardNumber = "breakfast " + rmno + ' ' + cardNo,
-                                   .description = LanguageUtil::getMessage(Language::text("card_points_of"),
-                                                                           points.toString(), cardNo),
-                                   .formOpenedAt = newTimestamp(),
-                                   .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
-                                   .send = sendRequest},
-                        paid, failed);
+        sendMealRequestWithRetry(
+            CardChangeRequest{.cardNumber = "breakfast " + rmno + ' ' + cardNo,
+                              .description =
+                                  LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
+                              .formOpenedAt = newTimestamp(),
+                              .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
+                              .send = sendRequest},
+            paid, failed);
     };
     CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), payFromCard}, failed);
 }

@@ -5,7 +5,7 @@
 #include "remote/fault.h"
 
 // The hotel's settings for checking guests at breakfast.
-struct MealRules
+struct MealCheckSettings
 {
     bool usesPortionWithoutAsking = false; // uses one portion without asking for the number
     bool confirmsDepartedGuest = false;    // asks for confirmation if the guest has already left
@@ -16,7 +16,7 @@ struct MealRules
     // canChargeRoom.
     bool supportsPointsPayment = false;
 
-    static MealRules load();
+    static MealCheckSettings load();
 
     enum PaymentOption { None, Room, Points, PointsOrRoom };
     PaymentOption allowedPayment() const;
@@ -32,7 +32,7 @@ struct MealCheck
     QList<PackageBfDetail> meals{};
 
     enum NextStep { ShowMeals, UsePortion, ConfirmDepartedGuest, ChoosePortions, OfferToPay, Reject };
-    NextStep nextStep(const MealRules &rules) const;
+    NextStep nextStep(const MealCheckSettings &rules) const;
     // Returns the first meal of which the guest can still have a portion.
     std::optional<PackageBfDetail> availableMeal() const;
     double remainingPortions() const;

@@ -24,7 +24,7 @@ RoomCheck RoomCheck::forDeparture(const QString &rmno, Num stay)
 RoomCheck RoomCheckReportInfoDto::toAnsweredCheck() const
 {
     auto check = newHotelRecord<RoomCheck>();
-    copyFields(*this, check);
+    copyMatchingFields(*this, check);
     check.sta = "1";
     check.answerUser = UserManager::getUserCode();
     check.answerDatetime = DateUtils::serverTime();
@@ -34,14 +34,14 @@ RoomCheck RoomCheckReportInfoDto::toAnsweredCheck() const
 RoomCheck RoomCheckReportInfoDto::toDoneCheck() const
 {
     auto check = newHotelRecord<RoomCheck>();
-    copyFields(*this, check);
+    copyMatchingFields(*this, check);
     check.sta = "9";
     check.doneUser = UserManager::getUserCode();
     check.doneDatetime = DateUtils::serverTime();
     return check;
 }
 
-QString HouseKeepingSearchDto::condition() const
+QString HouseKeepingSearchDto::toSqlCondition() const
 {
     QStringList conditions{"1=1"};
     const auto toDateText = [](const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD"); };

@@ -71,5 +71,5 @@ struct HouseKeepingSearchDto : Record
     FIELDS(QDateTime, , beginDate, endDate)
 
     // Returns an SQL condition for the server's list "house_keeping_log_f".
-    QString condition() const;
+    QString toSqlCondition() const;
 };

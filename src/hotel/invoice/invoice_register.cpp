@@ -69,7 +69,7 @@ QVariantList invoicesWithNumber(const InvoiceRegister &invoices, const QString &
 
 std::optional<QVariantMap> findIssuedInvoice(const PendingRequest &sent, const InvoiceRegister &current)
 {
-    const auto newInvoices = sent.newRows(invoicesWithNumber(current, sent.what.toString()));
+    const auto newInvoices = sent.rowsCreatedSinceSending(invoicesWithNumber(current, sent.what.toString()));
     return newInvoices.isEmpty() ? std::nullopt : std::optional(newInvoices.first().toMap());
 }
 

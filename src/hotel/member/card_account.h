@@ -54,7 +54,7 @@ struct PointCalcDto : Record
 
 // Operations with a card of the hotel's group. The value is the position in CardType::grpCardCtl.
 enum class CardOperation {
-    EnterPoints = 7,
+    AddPoints = 7,
     TransferPoints,
     AdjustPoints,
     ExchangePoints,
@@ -64,7 +64,7 @@ enum class CardOperation {
     Adjust,
     Transfer,
     Reverse,
-    Accounts
+    ManageAccounts
 };
 
 namespace MemberCardRules {

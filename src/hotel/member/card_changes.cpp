@@ -101,7 +101,7 @@ QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
     });
 }
 
-void CardChange::operator()(const Callback<> &done, const Callback<Fault> &failed) const
+void CardChangeRequest::operator()(const Callback<> &done, const Callback<Fault> &failed) const
 {
     PendingRequest request;
     request.subject = cardRequestSubject(cardNumber, isPhonePayment);
@@ -123,7 +123,7 @@ void CardChange::operator()(const Callback<> &done, const Callback<Fault> &faile
     createRecordOnce(request, send, fetchMatchingEntries, done, failed);
 }
 
-CardChange CardChange::createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt)
+CardChangeRequest CardChangeRequest::createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt)
 {
     QVariantList cards;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
@@ -142,7 +142,7 @@ CardChange CardChange::createPointsPaymentForNights(const FMasterDto &stay, cons
         }};
 }
 
-void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks)
+void CardChangeRequest::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks)
 {
     const auto earlier = PendingRequest::find(cardRequestSubject(card, true));
     if (!earlier || earlier->isDone)
@@ -151,13 +151,14 @@ void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaym
     const auto reportPending =
         PendingRequest::withRetry(callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
     const auto checkEntries = [=](const QVariantList &entries) {
-        if (earlier->newRows(entries).isEmpty())
-            return reportPending(earlier->pendingFault());
+        if (earlier->rowsCreatedSinceSending(entries).isEmpty())
+            return reportPending(earlier->createPendingFault());
         earlier->discard();
         callbacks.paymentFound();
     };
-    fetchMatchingEntries(*earlier, {login, checkEntries},
-                         {login, [=](const Fault &fault) { reportPending(earlier->unverifiedFault(fault)); }});
+    fetchMatchingEntries(*earlier, {login, checkEntries}, {login, [=](const Fault &fault) {
+                                                               reportPending(earlier->createOutcomeUnknownFault(fault));
+                                                           }});
 }
 
 void createCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
@@ -197,7 +198,7 @@ static void reportBalanceBelowLimit(const CardBase &card, const QString &limit, 
     CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, fetchTreatAccount});
 }
 
-void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &belowLimit)
+void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callback<QString> &belowLimit)
 {
     if (card.cardLevel.limitBalance.isEmpty())
         return;

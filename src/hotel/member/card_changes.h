@@ -23,7 +23,7 @@ struct CardEntryQuery
 
 // A change of a card's money, prepaid uses, points or coupons. If its reply gets lost, the change must not be booked
 // twice. A change counts as a repetition if it comes from the same form and only the remark differs.
-struct CardChange
+struct CardChangeRequest
 {
     QString cardNumber;     // card with at most one pending change
     QString description;    // description of the change for the user
@@ -35,7 +35,7 @@ struct CardChange
 
     void operator()(const Callback<> &done, const Callback<Fault> &failed) const;
 
-    static CardChange createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt);
+    static CardChangeRequest createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt);
 
     // Callbacks of resolveEarlierPhonePayment(). While an earlier phone payment for the card is pending, a second one
     // could make the guest pay twice. `arrived` is called only once for each payment.
@@ -55,5 +55,5 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
 namespace MemberCardRules {
 // If the available amount is below the minimum for the card's level, calls `belowLimit` with this minimum. For a
 // secondary card, the main card is checked.
-void checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &belowLimit);
+void checkMinimumBalance(const CardInfoDto &card, const Callback<QString> &belowLimit);
 } // namespace MemberCardRules

@@ -12,12 +12,13 @@ inline constexpr Remote<std::optional<CardLevel>(Num group, QString code)> findC
 inline constexpr Remote<QVariantList(QString member)> listCardByMemberId{destination, "listCardByMemberId"};
 
 // Requests for the accounts on a member card.
-using FoundAccount = std::optional<CardAccountMaster>;
-inline constexpr Remote<FoundAccount(QString card)> findCardAccountMasterBaseByCardId{
+using OptionalCardAccount = std::optional<CardAccountMaster>;
+inline constexpr Remote<OptionalCardAccount(QString card)> findCardAccountMasterBaseByCardId{
     destination, "findCardAccountMasterBaseByCardId"};
-inline constexpr Remote<FoundAccount(QString group, QString card, QString tag)> findCardAccountMasterByCardId{
+inline constexpr Remote<OptionalCardAccount(QString group, QString card, QString tag)> findCardAccountMasterByCardId{
     destination, "findCardAccountMasterByCardId"};
-inline constexpr Remote<FoundAccount(QString id)> findCardAccountMasterById{destination, "findCardAccountMasterById"};
+inline constexpr Remote<OptionalCardAccount(QString id)> findCardAccountMasterById{destination,
+                                                                                   "findCardAccountMasterById"};
 inline constexpr Remote<void(CardAccountMaster)> updateCardAccountMaster{destination, "updateCardAccountMaster",
                                                                          Writes};
 inline constexpr Remote<CardAccountMaster(QString innerCardNo, QString type, QString name, QString remark)>

@@ -91,7 +91,7 @@ void MessageCentre::fetchMessages()
     };
     const auto answers = std::make_shared<Answers>();
     auto *owner = UserManager::sessionContext();
-    const auto showFetchedMessages = latestRefresh([this, answers, owner] {
+    const auto showFetchedMessages = latestRefreshRequest([this, answers, owner] {
         if (std::exchange(login, owner) != owner)
             messagesBySource.clear();
         messagesBySource.resize(SourceCount);
@@ -104,7 +104,7 @@ void MessageCentre::fetchMessages()
         pendingRows = messagesBySource[DueAlarms] + messagesBySource[Undelivered];
         doneRows = messagesBySource[PastAlarms] + messagesBySource[Delivered];
         addLocalMessages();
-        Q_EMIT changed();
+        Q_EMIT messagesChanged();
     });
     const auto finishRequest = [answers, showFetchedMessages] {
         if (!--answers->pendingReplyCount)

@@ -28,7 +28,7 @@ public:
     void deleteDoneMessages();
 
 Q_SIGNALS:
-    void changed();
+    void messagesChanged();
 
 private:
     void addLocalMessages();
@@ -37,5 +37,5 @@ private:
     QList<QVariantList> messagesBySource;
     QPointer<QObject> login; // the login that the rows belong to
     bool hasFetchedAllKinds = true;
-    StaleReplyFilter latestRefresh, latestAlarmRequest;
+    StaleReplyFilter latestRefreshRequest, latestAlarmRequest;
 };

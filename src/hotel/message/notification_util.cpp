@@ -76,7 +76,8 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
     for (auto message : messages) {
         if (const auto change = AsyncMessageUtil::parseCodeChange(message)) {
             SyncDBUtil().asyncCode({}, change->entityName, change->modifyDatetime);
-        } else if (const auto setting = AsyncMessageUtil::parseSetting(message, UserManager::getWorkStationCode())) {
+        } else if (const auto setting =
+                       AsyncMessageUtil::parseSharedSetting(message, UserManager::getWorkStationCode())) {
             Q_EMIT sharedSettingReceived(*setting, message.fromClient);
         } else if (AsyncMessageUtil::isForUsers(message)) {
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);

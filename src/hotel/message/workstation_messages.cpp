@@ -30,7 +30,7 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
     return true;
 }
 
-std::optional<SharedSetting> parseSetting(const AsyncMessage &message, const QString &workStation)
+std::optional<SharedSetting> parseSharedSetting(const AsyncMessage &message, const QString &workStation)
 {
     const auto fields = message.body.split(SPLIT_CHAR);
     if (message.header != sharedSettingHeader || workStation.isEmpty() ||

@@ -19,7 +19,7 @@ struct SharedSetting
 bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success);
 // Returns the setting that the message contains. Returns nothing if it contains none, is for another workstation, or if
 // the setting must not be shared.
-std::optional<SharedSetting> parseSetting(const AsyncMessage &message, const QString &workStation);
+std::optional<SharedSetting> parseSharedSetting(const AsyncMessage &message, const QString &workStation);
 
 struct CodeChange
 {

@@ -17,7 +17,7 @@
 namespace {
 
 template <class F>
-RegisteredGuests::Guests filtered(RegisteredGuests::Guests guests, F isIncluded)
+RegisteredGuests::Guests filterGuests(RegisteredGuests::Guests guests, F isIncluded)
 {
     guests.removeIf([&](const PoliceGuestLog &guest) { return !isIncluded(guest); });
     return guests;
@@ -88,7 +88,7 @@ QVariantMap handledRecordIds(const RegisteredGuests::Guests &guests)
 
 } // namespace
 
-QVariantList RegisteredGuests::toQueryRecords(const QList<ScannedGuest> &registered)
+QVariantList RegisteredGuests::toPoliceGuestLogs(const QList<ScannedGuest> &registered)
 {
     QVariantList guests;
     for (const auto &scanned : registered) {
@@ -112,22 +112,22 @@ QVariantList RegisteredGuests::toQueryRecords(const QList<ScannedGuest> &registe
 RegisteredGuests::Guests RegisteredGuests::filterByCheckInAndRoom(const Guests &all, bool isCheckedIn,
                                                                   const QString &rmno)
 {
-    return filtered(all, [&](const PoliceGuestLog &guest) {
+    return filterGuests(all, [&](const PoliceGuestLog &guest) {
         return isDone(guest) == isCheckedIn && (isCheckedIn || rmno.isEmpty() || guest.rmno == rmno);
     });
 }
 
 RegisteredGuests::Guests RegisteredGuests::guestsInRoom(const Guests &all, const QString &rmno)
 {
-    return filtered(all, [&](const PoliceGuestLog &guest) { return guest.rmno == rmno; });
+    return filterGuests(all, [&](const PoliceGuestLog &guest) { return guest.rmno == rmno; });
 }
 
 RegisteredGuests::Guests RegisteredGuests::findCompanions(const PoliceGuestLog &guest, const Guests &others)
 {
     if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || isDone(guest))
         return {};
-    return filtered(guestsInRoom(others, guest.rmno),
-                    [&](const PoliceGuestLog &other) { return other.name != guest.name && !isDone(other); });
+    return filterGuests(guestsInRoom(others, guest.rmno),
+                        [&](const PoliceGuestLog &other) { return other.name != guest.name && !isDone(other); });
 }
 
 bool RegisteredGuests::joinsOccupiedRoom(const PoliceGuestLog &guest)
@@ -248,7 +248,7 @@ FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto
     return stay;
 }
 
-FMasterDto RegisteredGuests::withBookedProfile(FMasterDto stay, const MasterGuest &booked)
+FMasterDto RegisteredGuests::restoreBookedProfile(FMasterDto stay, const MasterGuest &booked)
 {
     auto &guest = stay.masterGuest;
     const bool hasSamePassportData = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode &&
@@ -267,7 +267,7 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
         const auto stay = replaceBookerData(current.value_or(checkedIn), edited, booker);
         const auto saveWithProfile = [=](const std::optional<FMasterDto> &reservation) {
             FMasterFacadeService::updateMaster(
-                {}, reservation ? withBookedProfile(stay, reservation->masterGuest) : stay, saved, failed);
+                {}, reservation ? restoreBookedProfile(stay, reservation->masterGuest) : stay, saved, failed);
         };
         const auto reservationId = stay.masterBase.rsvId;
         if (stay.masterGuest.profileId > 0 || !(reservationId > 0))

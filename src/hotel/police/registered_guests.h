@@ -15,7 +15,7 @@ namespace RegisteredGuests {
 using Guests = QList<PoliceGuestLog>;
 
 // Converts guests from the police system to the parameter of listMasterGuestByPolice(), which returns their records.
-QVariantList toQueryRecords(const QList<ScannedGuest> &registered);
+QVariantList toPoliceGuestLogs(const QList<ScannedGuest> &registered);
 
 // If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`
 // isn't empty, only returns those who are registered for this room.
@@ -40,7 +40,7 @@ ResrvListDto createRoomToAssign(const QVariant &line, const PoliceGuestLog &gues
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
 // The server removes the booked guest's profile from the room if the registered name is spelt differently. Restores it
 // if the registered guest is certainly the one who has `booked`, although the passport is new.
-FMasterDto withBookedProfile(FMasterDto stay, const MasterGuest &booked);
+FMasterDto restoreBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed);

@@ -79,7 +79,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
                 LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
         fetchAdjustments({login, saveIfUndecided}, {login, [requestFailed](const Fault &fault) {
-                                                        requestFailed(PendingRequest::markNotSent(fault));
+                                                        requestFailed(PendingRequest::toNotSentFault(fault));
                                                     }});
     };
     // Checks whether a lost request has arrived: finds the adjustment by its id, or, if it was a new one, by its

@@ -26,7 +26,7 @@ void assignNonEmptyValue(QString &field, const QString &code)
 
 // Returns the company's market code if the hotel uses it for the rate category; empty otherwise. Companies of the hotel
 // group may have codes that this hotel doesn't use.
-QString companyMarket(const QVariant &company, const QString &category)
+QString validCompanyMarketCode(const QVariant &company, const QString &category)
 {
     const auto market = value(company, "market").toString();
     const auto marketsOfCategory = MivoUtil::filterMarketCode(category);
@@ -71,7 +71,7 @@ void copySaleTerms(MasterBase &base, const MasterBase &from)
         base.*company = from.*company;
 }
 
-// Returns the class of the stay, with the letters that chooseStayClass() uses.
+// Returns the class of the stay, with the letters that applySelectedStayClass() uses.
 char stayClassLetter(const MasterBase &base)
 {
     return base.rsvClass == StayClass::DAY_USE                                    ? 'D'
@@ -117,7 +117,7 @@ Callback<Fault> Pricing::trackFailure(std::function<void()> then)
     return {this, [this, numberWhenSent = serverStayVersion, then](const Fault &fault) {
                 if (numberWhenSent != serverStayVersion)
                     return;
-                --pendingReplies;
+                --pendingReplyCount;
                 afterPendingReplies = {}; // a pending save is cancelled
                 if (then)
                     then();
@@ -141,7 +141,7 @@ Pricing::PriceRelevantFields Pricing::priceRelevantFields() const
 void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
 {
     ++serverStayVersion;
-    pendingReplies = 0;
+    pendingReplyCount = 0;
     afterPendingReplies = {};
     currentBlockIndex = shownBlock;
     serverStay = received;
@@ -171,15 +171,15 @@ void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
 
     const auto currentFields = priceRelevantFields();
     defaultDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
-    originalTerms.reset();
+    savedStayClassTerms.reset();
     // The form may have been restored with a price that still needs approval.
     const auto &before = received.masterBase;
     const auto source = received.rsvSrcList.value(currentBlockIndex);
     const auto negoRate = currentBlockIndex < 0 ? before.negoRate : source.negoRate;
     const auto realRate = currentBlockIndex < 0 ? before.realRate : source.realRate;
-    priceWithoutReason.reset();
+    savedPriceWithoutReason.reset();
     if (!isNew() && (currentBlockIndex < 0 ? before.dscReason : source.dscReason).isEmpty())
-        priceWithoutReason = realRate;
+        savedPriceWithoutReason = realRate;
     lastAllowedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
     const auto isCurrentOffer = [&](const auto &offer) {
@@ -196,9 +196,9 @@ void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
                                  ? createQuery(before, firstNight({before.arr, before.dep}), received.isDayuse())
                                  : createQuery(source, source.rsvArrDate.date(), false);
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
-    isPriceAgreed = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, lastPriceQuery);
+    keepsAgreedPrice = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, lastPriceQuery);
     if (isPriceUnknown || !currentFields.realRate.isSet())
-        fetchPrice();
+        fetchAndApplyPrice();
 }
 
 void Pricing::copyPayer(const Pricing &other)
@@ -271,26 +271,26 @@ void Pricing::handleEditedRateFields()
         applyNewRateKind();
         // The guest has already shown a member card.
         if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
-            return chooseCard(base.memberNo, true);
+            return applySelectedCard(base.memberNo, true);
     }
     const auto previousQuery = std::exchange(lastPriceQuery, currentQuery());
     if (previousQuery == lastPriceQuery && !priceRelevantFields().realRate.isSet())
-        fetchPrice(); // the server may have a price now
+        fetchAndApplyPrice(); // the server may have a price now
     if (!needsNewPrice(previousQuery, lastPriceQuery))
         return;
-    isPriceAgreed = isOnlyDateChanged(previousQuery, lastPriceQuery);
-    if (!isPriceAgreed)
-        priceWithoutReason.reset();
+    keepsAgreedPrice = isOnlyDateChanged(previousQuery, lastPriceQuery);
+    if (!keepsAgreedPrice)
+        savedPriceWithoutReason.reset();
     if (lastPriceQuery.ratecode != previousQuery.ratecode)
         base.mktactCode = "";
     if (lastPriceQuery.ratecode.isEmpty())
         autoFill.revertValuesFrom("ratecode");
     else if (lastPriceQuery.ratecode != previousQuery.ratecode)
-        findSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
+        fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
     if (selectedGuestType && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
         (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
         selectSuitableHourRate([this](const RoomTypeHourDto &) { return priceRelevantFields().ratecode.isEmpty(); });
-    fetchPrice();
+    fetchAndApplyPrice();
     Q_EMIT rateFieldsChanged();
 }
 
@@ -301,7 +301,7 @@ void Pricing::applyNewRateKind()
                &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(lastAppliedCategoryFlag)));
     ++rateKindVersion;
     lastAppliedCategoryFlag = rate.categoryFlag;
-    isPriceAgreed = false;
+    keepsAgreedPrice = false;
     auto &base = stay().masterBase;
     const auto currentFields = priceRelevantFields();
     currentFields.ratecode.clear();
@@ -365,7 +365,7 @@ void Pricing::restoreSaleTerms(const SaleTerms &before)
     hasPriceQueryFailed = false;
 }
 
-void Pricing::chooseStayClass(const QString &rsvClass)
+void Pricing::applySelectedStayClass(const QString &rsvClass)
 {
     const auto classRates =
         std::find_if(std::begin(stayClassDefaults), std::end(stayClassDefaults),
@@ -380,13 +380,13 @@ void Pricing::chooseStayClass(const QString &rsvClass)
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
     if (isSavedSinglePageStay()) {
-        if (!originalTerms)
-            originalTerms = currentSaleTerms();
-        base.arr = originalTerms->base.arr;
-        base.dep = originalTerms->base.dep;
-        copySaleTerms(base, originalTerms->base);
+        if (!savedStayClassTerms)
+            savedStayClassTerms = currentSaleTerms();
+        base.arr = savedStayClassTerms->base.arr;
+        base.dep = savedStayClassTerms->base.dep;
+        copySaleTerms(base, savedStayClassTerms->base);
         if (classRates->rsvClass == stayClassLetter(base)) {
-            restoreSaleTerms(*std::exchange(originalTerms, {}));
+            restoreSaleTerms(*std::exchange(savedStayClassTerms, {}));
             Q_EMIT stayDatesChanged();
             return void(Q_EMIT rateFieldsChanged());
         }
@@ -448,7 +448,7 @@ void Pricing::chooseStayClass(const QString &rsvClass)
     Q_EMIT rateFieldsChanged();
 }
 
-void Pricing::chooseGuestType(RateGuestType::Type type)
+void Pricing::applySelectedGuestType(RateGuestType::Type type)
 {
     selectedGuestType = &RateGuestType::findGuestType(type);
     const auto currentFields = priceRelevantFields();
@@ -465,11 +465,11 @@ void Pricing::chooseGuestType(RateGuestType::Type type)
     // The guest has already shown a member card.
     if (const auto &cardNo = stay().masterBase.memberNo;
         type == RateGuestType::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
-        return chooseCard(cardNo, true);
+        return applySelectedCard(cardNo, true);
     handleEditedRateFields();
 }
 
-void Pricing::chooseCompany(const QVariant &profile)
+void Pricing::applySelectedCompany(const QVariant &profile)
 {
     auto &base = stay().masterBase;
     const auto fieldText = [&](const char *name) { return value(profile, name).toString(); };
@@ -480,7 +480,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     autoFill.revertValuesFrom("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return chooseRatecode(formInputMode == ByRatecode ? priceRelevantFields().ratecode : QString());
+        return applySelectedRatecode(formInputMode == ByRatecode ? priceRelevantFields().ratecode : QString());
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(fieldText("saleman"))}});
@@ -497,10 +497,9 @@ void Pricing::chooseCompany(const QVariant &profile)
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
             priceRelevantFields().ratecode = code;
-        autoFill.apply(
-            "company",
-            {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
-             {"market", AutoFill::codeOrNull(companyMarket(profile, priceRelevantFields().ratecodeCategory))}});
+        autoFill.apply("company", {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
+                                   {"market", AutoFill::codeOrNull(validCompanyMarketCode(
+                                                  profile, priceRelevantFields().ratecodeCategory))}});
         handleEditedRateFields();
     }
     Q_EMIT rateFieldsChanged();
@@ -515,11 +514,11 @@ void Pricing::selectSuitableHourRate(const std::function<bool(const RoomTypeHour
         {this, trackReply([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
              for (const auto &offer : offers)
                  if (numberWhenSent == rateKindVersion && offer.rmtype == priceRelevantFields().rmtype && suits(offer))
-                     return chooseRatecode(offer.rateCode);
+                     return applySelectedRatecode(offer.rateCode);
          })});
 }
 
-void Pricing::chooseRatecode(const QString &code)
+void Pricing::applySelectedRatecode(const QString &code)
 {
     if (isBlockAssigned())
         return;
@@ -539,19 +538,19 @@ void Pricing::applyCategory(const QString &category)
     const auto code = currentFields.ratecode;
     applyNewRateKind();
     currentFields.ratecode = code;
-    fetchPrice(); // the price differs if one of the two kinds is free of charge
+    fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
     if (const auto &cardNo = stay().masterBase.memberNo;
         rateKind().requiredPartner == RateKind::Member && !cardNo.isEmpty())
-        chooseCard(cardNo, true);
+        applySelectedCard(cardNo, true);
 }
 
-void Pricing::findSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
+void Pricing::fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
 {
-    listRatecodes({this, trackReply([this, take, code = priceRelevantFields().ratecode](const QVariantList &rows) {
-                       for (const auto &row : rows)
-                           if (value(row, "code").toString() == code && priceRelevantFields().ratecode == code)
-                               return take(row);
-                   })});
+    fetchRatecodes({this, trackReply([this, take, code = priceRelevantFields().ratecode](const QVariantList &rows) {
+                        for (const auto &row : rows)
+                            if (value(row, "code").toString() == code && priceRelevantFields().ratecode == code)
+                                return take(row);
+                    })});
 }
 
 void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
@@ -567,14 +566,14 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
         lastAppliedCategoryFlag = rateKind().categoryFlag;
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
         if (rateKind().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
-            fetchPrice();
+            fetchAndApplyPrice();
     } else if (formInputMode == ByRatecode && !isSoldByHour()) {
         applyCategory(category);
     }
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     if (selectedGuestType && currentBlockIndex >= 0) {
-        const auto agreed = companyMarket(selectedCompany, priceRelevantFields().ratecodeCategory);
+        const auto agreed = validCompanyMarketCode(selectedCompany, priceRelevantFields().ratecodeCategory);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
     }
@@ -584,10 +583,9 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
                                     {"src", AutoFill::codeOrNull(fieldText("src"))},
                                     {"cmscode", AutoFill::codeOrNull(fieldText("cms_code"))}});
         // Agreements with the company take precedence.
-        autoFill.apply(
-            "company",
-            {{"market", AutoFill::codeOrNull(companyMarket(selectedCompany, priceRelevantFields().ratecodeCategory))},
-             {"cmscode", AutoFill::codeOrNull(value(selectedCompany, "code3").toString())}});
+        autoFill.apply("company", {{"market", AutoFill::codeOrNull(validCompanyMarketCode(
+                                                  selectedCompany, priceRelevantFields().ratecodeCategory))},
+                                   {"cmscode", AutoFill::codeOrNull(value(selectedCompany, "code3").toString())}});
     }
     Q_EMIT rateFieldsChanged();
 }

@@ -66,14 +66,14 @@ public:
     void handleEditedRateFields();
     // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
     // class, except for stays in single-page forms.
-    void chooseStayClass(const QString &rsvClass);
-    void chooseGuestType(RateGuestType::Type type);
+    void applySelectedStayClass(const QString &rsvClass);
+    void applySelectedGuestType(RateGuestType::Type type);
     // `profile` is a row of the company search; invalid to remove the company.
-    void chooseCompany(const QVariant &profile);
-    void chooseRatecode(const QString &code);
+    void applySelectedCompany(const QVariant &profile);
+    void applySelectedRatecode(const QString &code);
     // `isSelf`: the guest is the card's holder. Other guests may get fewer benefits. `hasRatecode`: keeps the current
     // rate code.
-    void chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
+    void applySelectedCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
     // Called if a guest turns out to be a member. If the price for members is higher, the guest keeps the current rate,
     // unless `atAnyPrice` is set.
     void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
@@ -87,9 +87,9 @@ public:
     // Sets the time of departure that a card or company allows.
     void applyAllowedDepartureTime(QTime time);
 
-    void listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
+    void fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
     QStringList ratecodeQueryKey() const; // if this key changes, the list of rate codes is out of date
-    void listNightlyRates(const Callback<QVariantList> &answer);
+    void fetchNightlyRates(const Callback<QVariantList> &answer);
 
     // Sets the price that the user has entered. Replies that are still pending don't replace it.
     void setUserPrice(Money price);
@@ -105,10 +105,13 @@ public:
     // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
     void fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer);
     // Whether the rate codes of a card aren't known yet.
-    bool isRatecodePending() const { return pendingReplies > 0 && priceRelevantFields().ratecode.isEmpty(); }
+    bool isRatecodePending() const { return pendingReplyCount > 0 && priceRelevantFields().ratecode.isEmpty(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
     // price that was already saved without a reason.
-    bool requiresPriceReason() const { return isCustomPrice() && priceRelevantFields().realRate != priceWithoutReason; }
+    bool requiresPriceReason() const
+    {
+        return isCustomPrice() && priceRelevantFields().realRate != savedPriceWithoutReason;
+    }
 
     // Fetches the name of the card's holder, and the card's benefits if they are missing.
     void fetchCardHolder();
@@ -124,7 +127,7 @@ Q_SIGNALS:
     void stayDatesChanged();
     void minimumHoursApplied(double hours);
     void cardBenefitsApplied(const CardBenefits &benefits);
-    // The card allows several rate codes. The user selects one, which is passed to chooseRatecode().
+    // The card allows several rate codes. The user selects one, which is passed to applySelectedRatecode().
     void ratecodeSelectionRequired(const QStringList &codes);
     void rateSelectionRejected(const QString &textKey);
     void priceNotAllowed();
@@ -168,7 +171,7 @@ private:
     bool appliesAllBenefits() const;
     // Single-page forms price all blocks at once. Only the first block then sets the codes of the reservation.
     bool setsReservationCodes() const;
-    QStringList offeredCategories() const;
+    QStringList offeredRateCategories() const;
     PriceQuery currentQuery() const;
     bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
     bool isCustomPrice() const
@@ -179,13 +182,13 @@ private:
     // If only the date has changed, a price that was agreed with the guest is kept.
     bool isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const;
     void applyNewRateKind();
-    void fetchPrice();
+    void fetchAndApplyPrice();
     void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
     bool restoreRateBeforeMember(Money price);
     void applyOffer(const PriceOffer &offer);
     void selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void applyPrice(Money price);
-    void findSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
+    void fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
     void applyRatecodeDefaults(const QVariant &ratecode);
     void applyCategory(const QString &category);
     void applyRateKindDefaults(const RateKind &kind);
@@ -210,10 +213,10 @@ private:
     FMasterDto serverStay;            // the stay that resetToServerStay() has received
     PriceQuery lastPriceQuery;        // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
-    Money lastAllowedPrice;                  // last price that was allowed
-    std::optional<Money> priceWithoutReason; // price that was saved without a reason, which is then not required
-    bool isPriceAgreed = false;              // the price is kept, even if the server offers another one
-    QVariant selectedCompany;                // selected row of the company search
+    Money lastAllowedPrice;                       // last price that was allowed
+    std::optional<Money> savedPriceWithoutReason; // price that was saved without a reason, which is then not required
+    bool keepsAgreedPrice = false;                // the price is kept, even if the server offers another one
+    QVariant selectedCompany;                     // selected row of the company search
     AppliedCard card;
     AutoFill autoFill;
     Num autoFillRecordId;     // serialVersionUID of the record for autoFill
@@ -229,7 +232,7 @@ private:
     };
     SaleTerms currentSaleTerms() const;
     void restoreSaleTerms(const SaleTerms &before);
-    std::optional<SaleTerms> originalTerms; // terms to restore if the user returns to the saved class
+    std::optional<SaleTerms> savedStayClassTerms; // terms to restore if the user returns to the saved class
     struct TermsBeforeMember;
     std::shared_ptr<TermsBeforeMember> termsBeforeMember;            // terms to restore if members pay more
     std::optional<std::pair<PriceQuery, SaleTerms>> termsBeforeCard; // terms to restore if the card is removed
@@ -241,7 +244,7 @@ private:
 
     int serverStayVersion = 0; // incremented by resetToServerStay() to ignore earlier replies
     int rateKindVersion = 0;   // incremented when the rate kind changes, to ignore earlier replies
-    int pendingReplies = 0;
+    int pendingReplyCount = 0;
     Callback<> afterPendingReplies;
     std::shared_ptr<RatecodeCache> ratecodeCache;
 };
@@ -249,12 +252,12 @@ private:
 template <class F>
 auto Pricing::trackReply(F handler)
 {
-    ++pendingReplies;
+    ++pendingReplyCount;
     return [this, numberWhenSent = serverStayVersion, handler](const auto &...answer) {
         if (numberWhenSent != serverStayVersion)
             return;
         handler(answer...);
-        if (--pendingReplies == 0)
+        if (--pendingReplyCount == 0)
             std::exchange(afterPendingReplies, {})();
     };
 }

@@ -74,7 +74,7 @@ void Pricing::applyAllowedDepartureTime(QTime time)
         autoFill.apply("card", {{"dep", time}});
 }
 
-void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
+void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 {
     setCardNumber(cardNo);
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
@@ -150,7 +150,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         return void(Q_EMIT ratecodeSelectionRequired(benefits.ratecodes));
     const auto code = benefits.ratecodes.value(0, currentBlockIndex < 0 ? optionValue("ratecode", "MVC") : QString());
     if (!code.isEmpty() || (currentBlockIndex >= 0 && !selectedGuestType))
-        chooseRatecode(code);
+        applySelectedRatecode(code);
 }
 
 void Pricing::fetchCardHolder()
@@ -161,7 +161,7 @@ void Pricing::fetchCardHolder()
         return;
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
-        return chooseCard(cardNo, value(found, "isSelf").toBool(), true);
+        return applySelectedCard(cardNo, value(found, "isSelf").toBool(), true);
     const BackgroundScope backgroundScope(this, &Pricing::queryFailed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
@@ -233,7 +233,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     if (hasPrice && !atAnyPrice)
         termsBeforeMember =
             std::make_shared<TermsBeforeMember>(TermsBeforeMember{termsWithoutMember, member, isSelf, rateKindVersion});
-    chooseCard(member.cardNo, isSelf);
+    applySelectedCard(member.cardNo, isSelf);
 }
 
 void Pricing::removeMember()
@@ -265,5 +265,5 @@ void Pricing::removeMember()
     applyDefault("default_market", base.market);
     applyDefault("default_src", base.src);
     applyDefault("default_channel", base.channel);
-    chooseRatecode(optionValue("walkin", "default_code_rate"));
+    applySelectedRatecode(optionValue("walkin", "default_code_rate"));
 }

@@ -29,7 +29,7 @@ QStringList Pricing::ratecodeQueryKey() const
     return key;
 }
 
-QStringList Pricing::offeredCategories() const
+QStringList Pricing::offeredRateCategories() const
 {
     QStringList categories;
     if (!selectedGuestType && formInputMode == ByRateCategory)
@@ -50,7 +50,7 @@ QStringList Pricing::offeredCategories() const
     return categories;
 }
 
-void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
+void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
     const auto currentFields = priceRelevantFields();
     const auto &rate = isLongStayOrDayUse() ? rateKind() : payerRateKind();
@@ -91,27 +91,28 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
     }
     const auto &cardNo = stay().masterBase.memberNo;
     auto query = makeRateQuery(stay(), formInputMode == ByRatecode
-                                           ? RatePartner{StaticConst::CODE_HYJ, cardNo, 0}
-                                           : RatePartner{QString(QLatin1Char(rate.categoryFlag)), cardNo,
-                                                         payingCompanyId(stay(), rate),
-                                                         value(selectedCompany, "isGroupCompany").toBool()});
+                                           ? RateCustomer{StaticConst::CODE_HYJ, cardNo, 0}
+                                           : RateCustomer{QString(QLatin1Char(rate.categoryFlag)), cardNo,
+                                                          payingCompanyId(stay(), rate),
+                                                          value(selectedCompany, "isGroupCompany").toBool()});
     if (currentBlockIndex >= 0) {
         query.arr = currentFields.arr;
         query.dateDayCount = currentFields.stayPeriod().nights();
         query.rmtypes = currentFields.rmtype;
     }
-    FRoomFacadeService::listByRateQueryDto({}, {}, query,
-                                           {this,
-                                            [storeRows, categories = offeredCategories()](const QVariantList &rows) {
-                                                QVariantList found;
-                                                for (const auto &category : categories)
-                                                    found += MivoUtil::filterRateCode(category, rows);
-                                                storeRows(found);
-                                            }},
-                                           failure);
+    FRoomFacadeService::listByRateQueryDto(
+        {}, {}, query,
+        {this,
+         [storeRows, categories = offeredRateCategories()](const QVariantList &rows) {
+             QVariantList found;
+             for (const auto &category : categories)
+                 found += MivoUtil::filterRateCode(category, rows);
+             storeRows(found);
+         }},
+        failure);
 }
 
-void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
+void Pricing::fetchNightlyRates(const Callback<QVariantList> &answer)
 {
     const auto currentFields = priceRelevantFields();
     if (isSoldByHour() || currentFields.stayPeriod().nights() < 1 || currentFields.ratecode.isEmpty() ||
@@ -138,7 +139,7 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
                                       {this, useNightlyRates});
 }
 
-void Pricing::fetchPrice()
+void Pricing::fetchAndApplyPrice()
 {
     const auto wanted = lastPriceQuery = currentQuery();
     hasPriceQueryFailed = false;
@@ -154,7 +155,7 @@ void Pricing::fetchPrice()
     // price.
     if (formInputMode != PriceOnly && isNew() && priceRelevantFields().negoRate == Money(0) &&
         priceRelevantFields().packages.isEmpty())
-        findSelectedRatecodeRow([this](const QVariant &row) {
+        fetchSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT rateFieldsChanged();
         });
@@ -166,7 +167,7 @@ void Pricing::fetchPrice()
         if (!isWanted())
             return;
         // The previous price belongs to another selection.
-        if (!isPriceAgreed)
+        if (!keepsAgreedPrice)
             applyPrice(0);
         hasPriceQueryFailed = true;
     }));
@@ -178,7 +179,7 @@ void Pricing::fetchPrice()
                                 return applyOffer(*offer);
                             }
                             // Without an offer, the previous price must not be saved.
-                            isPriceAgreed = false;
+                            keepsAgreedPrice = false;
                             applyPrice(Money());
                             if (currentBlockIndex < 0)
                                 Q_EMIT rateSelectionRejected("house_price_no_define");
@@ -255,10 +256,10 @@ QString Pricing::dayUseDurationError(const StayPeriod &days) const
 void Pricing::applyPrice(Money price)
 {
     const auto currentFields = priceRelevantFields();
-    if (currentFields.realRate == lastAllowedPrice && !isPriceAgreed)
+    if (currentFields.realRate == lastAllowedPrice && !keepsAgreedPrice)
         currentFields.realRate = price;
     currentFields.rackRate = currentFields.negoRate = price;
-    if (!isPriceAgreed)
+    if (!keepsAgreedPrice)
         lastAllowedPrice = price;
     if (!requiresPriceReason())
         currentFields.dscReason = "";
@@ -270,7 +271,7 @@ void Pricing::setUserPrice(Money price)
     const auto currentFields = priceRelevantFields();
     currentFields.realRate = price;
     // The allowed price may belong to the previous selection.
-    if (pendingReplies > 0)
+    if (pendingReplyCount > 0)
         lastAllowedPrice = Money();
     if (!requiresPriceReason())
         currentFields.dscReason = "";
@@ -279,12 +280,12 @@ void Pricing::setUserPrice(Money price)
 void Pricing::retryPriceQuery()
 {
     if (hasPriceQueryFailed)
-        fetchPrice();
+        fetchAndApplyPrice();
 }
 
 void Pricing::validatePrice(const Callback<> &allowed)
 {
-    if (pendingReplies > 0) {
+    if (pendingReplyCount > 0) {
         if (allowed)
             afterPendingReplies = {this, [this, allowed] { validatePrice(allowed); }};
         return;
@@ -348,5 +349,5 @@ void Pricing::validateRatecode(const Callback<> &allowed)
             Q_EMIT rateFieldsChanged();
         Q_EMIT ratecodeNotOffered(code);
     };
-    listRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // listRatecodes() has already reported the fault
+    fetchRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // fetchRatecodes() has already reported the fault
 }

@@ -17,7 +17,7 @@ struct RateKind
     const char *partnerCaption = ""; // caption of the field for the partner
     char profileType = 0;            // type of company profile: C company, A agent, S source
     PriceUnit priceUnit = PerNight;
-    const char *additionalProfileTypes = ""; // other types of profiles that the user can search
+    const char *otherSearchableProfileTypes = ""; // other types of profiles that the user can search
 
     static const RateKind &forCategoryFlag(const QString &flag);
     // `category` is the code of the rate category.

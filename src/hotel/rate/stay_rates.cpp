@@ -15,7 +15,7 @@ QString paidRmtype(const FMasterDto &stay)
     return base.upRmtype.isEmpty() ? base.rmtype : base.upRmtype;
 }
 
-RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner)
+RateQueryDto makeRateQuery(const FMasterDto &stay, const RateCustomer &partner)
 {
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
@@ -51,8 +51,8 @@ RateQueryDto makeHourRateQuery(const FMasterDto &stay)
     return query;
 }
 
-QList<RsvRate> createAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
-                                 const QList<CodeRatecodeDetail> &prices)
+QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
+                                         const QList<CodeRatecodeDetail> &prices)
 {
     QList<RsvRate> nights;
     for (auto day = oldDeparture.date(); day < newDeparture.date(); day = day.addDays(1)) {

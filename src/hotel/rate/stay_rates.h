@@ -12,7 +12,7 @@ int countNights(const FMasterDto &stay);
 QString paidRmtype(const FMasterDto &stay);
 
 // The member or company for whom rate codes are searched. `categoryFlag` decides which of the two is used.
-struct RatePartner
+struct RateCustomer
 {
     QString categoryFlag;
     QString cardNo;              // number of a member's card
@@ -22,13 +22,13 @@ struct RatePartner
 
 // Returns the criteria to search rate codes for a stay. For a guest in house, they cover the nights from today on, and
 // for a reservation all nights.
-RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner);
+RateQueryDto makeRateQuery(const FMasterDto &stay, const RateCustomer &partner);
 RateQueryDto makeHourRateQuery(const FMasterDto &stay);
 
 // Returns the nights that are added by a later departure. Each night has the price of its day in `prices`, or `rate` if
 // there is none.
-QList<RsvRate> createAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
-                                 const QList<CodeRatecodeDetail> &prices = {});
+QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
+                                         const QList<CodeRatecodeDetail> &prices = {});
 // Users need a special right to grant a rate that is lower than the regular price. Returns the most expensive night to
 // check this right. Empty if no night costs more than `rate`, or if the guest doesn't pay more than `rate` now.
 std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,

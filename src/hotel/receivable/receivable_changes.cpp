@@ -13,8 +13,8 @@ namespace {
 
 const QObject *login() { return UserManager::sessionContext(); }
 
-PendingRequest makePendingRequest(const char *subject, const QString &account, const char *text, const QString &name,
-                                  const QDateTime &startedAt, const QVariant &what)
+PendingRequest makeReceivableRequest(const char *subject, const QString &account, const char *text, const QString &name,
+                                     const QDateTime &startedAt, const QVariant &what)
 {
     PendingRequest pending;
     pending.subject = subject + account;
@@ -64,8 +64,8 @@ void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
     ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), reportFirst}, failed);
 }
 
-const SendOnce<Num> entryRequests{.fetchSimilarRecords = fetchSimilarEntries};
-const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entryRequests);
+const SendOnce<Num> entryRequestSender{.fetchSimilarRecords = fetchSimilarEntries};
+const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entryRequestSender);
 
 } // namespace
 
@@ -144,11 +144,11 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
 {
     const bool isPayment = entry.paidAmount() != Money(0);
     const auto amount = (entry.paidAmount() + entry.chargedAmount()).toString();
-    auto pending =
-        makePendingRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
+    auto pending = makeReceivableRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
+                                         QVariant::fromValue(entry));
     if (isPayment)
-        pending.text = PendingRequest::paymentText(entry.paidAmount(),
-                                                   LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
+        pending.text = PendingRequest::describePayment(
+            entry.paidAmount(), LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
     pending.amount = amount;
     pending.isCharge = !isPayment;
     pending.onPhone = !phoneCode.isEmpty();
@@ -166,9 +166,9 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
         posted, pending.withNotSentNote(failed));
 }
 
-void ReceivableChanges::ensureNonePending(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
+void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    entryRequests.ensureNonePending("receivable " + account.toString(), proceed, failed);
+    entryRequestSender.ensureNoPendingRequest("receivable " + account.toString(), proceed, failed);
 }
 
 void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,
@@ -183,7 +183,7 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
     }
     const auto account = pairs.value(0).accnt.toString();
     const auto pending =
-        makePendingRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
+        makeReceivableRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
     const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sent);
     const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                           const Callback<Fault> &searchFailed) {
@@ -199,7 +199,7 @@ void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, con
 {
     const auto number = closeId.toString();
     const auto pending =
-        makePendingRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
+        makeReceivableRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
     };

@@ -23,8 +23,8 @@ Account toFolioLine(const ArAccount &entry);
 // server uses it to collect the payment.
 void postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted,
                const Callback<Fault> &failed);
-// The same as Deposits::ensureNonePending() for a receivable account.
-void ensureNonePending(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
+// The same as Deposits::ensureNoPendingPayment() for a receivable account.
+void ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 
 void writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt, const Callback<> &done,
               const Callback<Fault> &failed);

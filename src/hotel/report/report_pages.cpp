@@ -11,7 +11,7 @@ namespace {
 
 // The names of the XML elements, in the order of PageItem::Kind.
 constexpr QLatin1String itemElementNames[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
-constexpr const char *landscape = "Landscape";
+constexpr const char *landscapeOrientation = "Landscape";
 
 PageItem readItem(QXmlStreamReader &xml, int kind)
 {
@@ -65,7 +65,7 @@ std::optional<ReportPages> ReportPages::fromXml(const QString &text)
     const auto headerNumber = [&header](const char *name) { return header.value(QLatin1String(name)).toDouble(); };
     report.pageWidth = headerNumber("pageWidth");
     report.pageHeight = headerNumber("pageHeight");
-    report.isLandscape = header.value(QLatin1String("orientation")) == QLatin1String(landscape);
+    report.isLandscape = header.value(QLatin1String("orientation")) == QLatin1String(landscapeOrientation);
     report.pageCount = int(headerNumber("pageCount"));
     int page = int(headerNumber("firstPage"));
     while (xml.readNextStartElement()) {
@@ -91,7 +91,7 @@ QString ReportPages::toXml() const
     const std::pair<const char *, QString> header[] = {
         {"pageWidth", QString::number(pageWidth)},
         {"pageHeight", QString::number(pageHeight)},
-        {"orientation", isLandscape ? QLatin1String(landscape) : QLatin1String("Portrait")},
+        {"orientation", isLandscape ? QLatin1String(landscapeOrientation) : QLatin1String("Portrait")},
         {"pageCount", QString::number(pageCount)},
         {"firstPage", QString::number(pages.isEmpty() ? 0 : pages.firstKey())}};
     for (const auto &[name, value] : header)

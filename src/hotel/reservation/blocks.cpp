@@ -155,7 +155,7 @@ void setArrivalTime(FMasterDto &reservation, QTime hour)
     reservation.masterBase.arr = dateTimeAt(reservation.masterBase.arr.date(), hour);
 }
 
-void moveArrival(MasterBase &base, const QDateTime &arrival)
+void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival)
 {
     auto &deadline = base.cutoffDate;
     const auto holdSeconds = base.arr.secsTo(deadline);
@@ -205,7 +205,7 @@ void updateTotalsFromBlocks(FMasterDto &reservation)
     const auto [arr, dep] = stayPeriodOf(reservation);
     // The guest's time of arrival may differ from that of the blocks.
     if (arr.isValid() && arr.date() != base.arr.date())
-        moveArrival(base, dateTimeAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
+        setArrivalAndHoldDeadline(base, dateTimeAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
     if (dep.isValid())
         base.dep = dep;
     base.rmnum = totalRoomCount(reservation);
@@ -222,11 +222,11 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto *savedBlock = findSavedBlock(block, loaded);
     const bool hasSavedDates =
         savedBlock && savedBlock->rsvArrDate.date() == arrival && savedBlock->rsvDepDate.date() == departure;
-    const auto arrivalError = arrivalDateError(arrival),
-               departureError = departureDateError(stayPeriodOf(block), maxNights(block, loaded)),
+    const auto arrivalError = arrivalTooFarError(arrival),
+               departureError = tooManyNightsError(stayPeriodOf(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),
                lengthError =
-                   rateKind.categoryFlag == '7' ? longStayDurationError(int(arrival.daysTo(departure))) : QString();
+                   rateKind.categoryFlag == '7' ? longStayTooShortError(int(arrival.daysTo(departure))) : QString();
     const struct
     {
         bool isInvalid;

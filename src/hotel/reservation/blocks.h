@@ -29,7 +29,7 @@ bool hasActiveRooms(const FMasterDto &reservation);
 bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
 void setArrivalTime(FMasterDto &reservation, QTime hour);
 // Sets the arrival, and moves `cutoffDate` with it: the time until which the hotel holds the room for the guest.
-void moveArrival(MasterBase &base, const QDateTime &arrival);
+void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival);
 // Returns the time until which the hotel holds the room for the guest: `hour` on the day of the arrival. If `hour` is
 // in the night after the arrival, returns this time on the next day.
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour);

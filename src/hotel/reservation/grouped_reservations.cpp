@@ -27,7 +27,7 @@ void sortByState(QVariantList &rows)
     });
 }
 
-QVariantMap copyCommonFields(const QVariant &row)
+QVariantMap extractCommonFields(const QVariant &row)
 {
     QVariantMap fields;
     for (const char *field : {"rsvSrcId", "rsvId", "accnt", "username", "sta", "remark", "realRate", "rmnum"})
@@ -60,7 +60,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
             (sta == u'R'   ? reserved
              : sta == u'I' ? inHouse
                            : departed) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
-            auto child = copyCommonFields(room);
+            auto child = extractCommonFields(room);
             const auto rmno = fieldText(room, "rmno");
             child["rsvNo"] = "";
             child["rmType"] = value(room, "rmType");
@@ -73,7 +73,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
         }
         if (children.isEmpty())
             continue;
-        auto group = copyCommonFields(reservation);
+        auto group = extractCommonFields(reservation);
         group["rsvNo"] = value(reservation, "rsvNo");
         group["rmType"] = group["rmno"] = "";
         group["balance"] = QVariant::fromValue(total);

@@ -22,7 +22,7 @@ static bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }
 
-QList<ResrvListDto> SelectedRooms::withStatus(QLatin1String sta) const
+QList<ResrvListDto> SelectedRooms::roomsWithStatus(QLatin1String sta) const
 {
     QList<ResrvListDto> matches;
     for (const auto &room : rooms)
@@ -33,13 +33,13 @@ QList<ResrvListDto> SelectedRooms::withStatus(QLatin1String sta) const
 
 bool SelectedRooms::hasRoomWithoutNumber() const
 {
-    const auto reserved = withStatus(StaySta::RESERVED);
+    const auto reserved = roomsWithStatus(StaySta::RESERVED);
     return std::any_of(reserved.begin(), reserved.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
 }
 
 QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
 {
-    auto reserved = withStatus(StaySta::RESERVED);
+    auto reserved = roomsWithStatus(StaySta::RESERVED);
     // The selected numbers are free for the type and dates of the first room.
     reserved.removeIf(
         [first = reserved.value(0)](const ResrvListDto &room) { return !hasSameTypeAndDates(room, first); });
@@ -53,7 +53,7 @@ QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
 
 QList<ResrvListDto> SelectedRooms::withNumbersRemoved() const
 {
-    auto reserved = withStatus(StaySta::RESERVED);
+    auto reserved = roomsWithStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (auto &room : reserved)
         room.rmno = "";
@@ -63,7 +63,7 @@ QList<ResrvListDto> SelectedRooms::withNumbersRemoved() const
 std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
 {
     std::optional<FMasterDto> remaining;
-    for (const auto &room : withStatus(StaySta::RESERVED))
+    for (const auto &room : roomsWithStatus(StaySta::RESERVED))
         for (int i = 0; room.id.orZero() <= 0 && i < reservation->rsvSrcList.size(); ++i) {
             if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
                 continue;
@@ -76,16 +76,16 @@ std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
     return remaining;
 }
 
-QList<ResrvListDto> SelectedRooms::reservedWithNumber() const
+QList<ResrvListDto> SelectedRooms::reservedRoomsWithNumber() const
 {
-    auto reserved = withStatus(StaySta::RESERVED);
+    auto reserved = roomsWithStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
     return reserved;
 }
 
-QList<ResrvListDto> SelectedRooms::readyForCheckIn() const
+QList<ResrvListDto> SelectedRooms::roomsReadyForCheckIn() const
 {
-    auto readyRooms = reservedWithNumber();
+    auto readyRooms = reservedRoomsWithNumber();
     readyRooms.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
     return readyRooms;
 }
@@ -114,7 +114,7 @@ static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
 
 QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker)
 {
-    const auto bookers = multiRoomBookers(rooms, booker) << QString();
+    const auto bookers = guestNamesWithSeveralRooms(rooms, booker) << QString();
     std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
         return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
     });
@@ -141,7 +141,7 @@ QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto
     return updated;
 }
 
-QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker)
+QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const QString &booker)
 {
     QSet<std::pair<QString, QString>> knownNames;
     QStringList bookers;

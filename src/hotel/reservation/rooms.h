@@ -14,14 +14,14 @@ struct SelectedRooms
     std::shared_ptr<const FMasterDto> reservation;
     QList<ResrvListDto> rooms;
     QStringList numbersToAssign; // numbers of free rooms to assign
-    bool isChanged = false;
+    bool hasUnsavedChanges = false;
     bool isArchived = false;
     bool isWholeReservation = false; // all rooms are selected, and none has checked in
     int cancelledCount = 0;          // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
     // Returns the selected rooms whose stays have this status.
-    QList<ResrvListDto> withStatus(QLatin1String sta) const;
+    QList<ResrvListDto> roomsWithStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.
     bool hasRoomWithoutNumber() const;
     // Returns the selected rooms with `numbersToAssign` assigned in this order. Rooms of another type or for other days
@@ -34,9 +34,9 @@ struct SelectedRooms
     // Returns nothing if no such room is selected.
     std::optional<FMasterDto> reservationWithFewerRooms() const;
     // Returns the reserved rooms with a number.
-    QList<ResrvListDto> reservedWithNumber() const;
+    QList<ResrvListDto> reservedRoomsWithNumber() const;
     // Returns the reserved rooms with a number and a guest.
-    QList<ResrvListDto> readyForCheckIn() const;
+    QList<ResrvListDto> roomsReadyForCheckIn() const;
 };
 
 // Searches the rooms that are free for a reserved room: of the same type, on all nights.
@@ -58,7 +58,7 @@ QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto
 
 // Returns the names of guests who are entered for several rooms of the same reservation, although they can only stay in
 // one. If a room has no name, the name of the `booker` counts.
-QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker = {});
+QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const QString &booker = {});
 
 // The number of rooms without the cancelled ones, and how many of them have a room number.
 struct RoomCount

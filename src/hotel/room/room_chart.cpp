@@ -7,7 +7,7 @@ namespace RoomChart {
 
 namespace {
 
-void addOthers(QList<Bar> &list, const QVariantList &rows, qsizetype from, const QString &name)
+void addSumOfRemainingRows(QList<Bar> &list, const QVariantList &rows, qsizetype from, const QString &name)
 {
     double sum = 0;
     for (auto i = from; i < rows.size(); ++i)
@@ -43,7 +43,7 @@ QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &oth
     }
     for (auto &bar : bars)
         bar.relativeLength = longest > 0 ? bar.count / longest : 0;
-    addOthers(bars, rows, nextRow, othersName);
+    addSumOfRemainingRows(bars, rows, nextRow, othersName);
     return bars;
 }
 
@@ -53,7 +53,7 @@ QList<Bar> createSlices(const QVariantList &rows, int maxCount, const std::funct
     QList<Bar> slices;
     for (const auto &row : rows.first(std::min<qsizetype>(maxCount, rows.size())))
         slices.append({name(value(row, "names").toString()), value(row, "rmno").toDouble()});
-    addOthers(slices, rows, slices.size(), othersName);
+    addSumOfRemainingRows(slices, rows, slices.size(), othersName);
     return slices;
 }
 

@@ -63,7 +63,7 @@ QString roomConflictError(const QString &rmno, const RoomToopTip &room, const St
     return {};
 }
 
-QList<StayPeriod> additionalRoomPeriods(const MasterBase &stay, const MasterBase &current)
+QList<StayPeriod> newlyNeededRoomPeriods(const MasterBase &stay, const MasterBase &current)
 {
     QList<StayPeriod> added;
     if (current.isNew() || stay.rmno.isEmpty())
@@ -79,7 +79,7 @@ QList<StayPeriod> additionalRoomPeriods(const MasterBase &stay, const MasterBase
 
 QString roomConflictError(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current)
 {
-    for (const auto &days : additionalRoomPeriods(stay.masterBase, current.masterBase))
+    for (const auto &days : newlyNeededRoomPeriods(stay.masterBase, current.masterBase))
         if (const auto fault = roomConflictError(stay.masterBase.rmno, room, days, current); !fault.isEmpty())
             return fault;
     return {};

@@ -14,7 +14,7 @@ QString roomConflictError(const QString &rmno, const RoomToopTip &room, const St
 
 // Returns the periods in which the stay needs its room in addition to what is already saved on the server (`current`).
 // If the room was changed, that is the whole stay. If only the dates were changed, it is the extension.
-QList<StayPeriod> additionalRoomPeriods(const MasterBase &stay, const MasterBase &current);
-// Returns an error text if the room isn't available for a changed stay. Only its additionalRoomPeriods() are compared
+QList<StayPeriod> newlyNeededRoomPeriods(const MasterBase &stay, const MasterBase &current);
+// Returns an error text if the room isn't available for a changed stay. Only its newlyNeededRoomPeriods() are compared
 // with the other stays in the room.
 QString roomConflictError(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current);

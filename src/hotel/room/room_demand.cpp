@@ -59,7 +59,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
         bool isBusinessDateRefreshed = false, isSaveImpossible = false;
         QStringList errors;
     };
-    const auto addedTimes = additionalRoomPeriods(stay.masterBase, current.masterBase);
+    const auto addedTimes = newlyNeededRoomPeriods(stay.masterBase, current.masterBase);
     if (addedTimes.isEmpty() && additionalRoomDemand(stay, current).isEmpty())
         return done({}, false);
     const auto progress = std::make_shared<Progress>();

@@ -61,11 +61,11 @@ inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destina
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewQuestion, Num updateTime, QString text,
                                                           RoomStaQueryDto, QString isColumn, HotelIds)>
     findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
-// Returns the guests and the closures of a room. openRoomByRoomNo() is the same request, but the window shows that it
-// is busy, for callers that need the reply to continue.
+// Returns the guests and the closures of a room. findRoomToopTipWithBusyMask() is the same request, but the window
+// shows that it is busy, for callers that need the reply to continue.
 inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{
     destination, "findRoomToopTipByRoomNo", NoBusyMask},
-    openRoomByRoomNo{destination, "findRoomToopTipByRoomNo"};
+    findRoomToopTipWithBusyMask{destination, "findRoomToopTipByRoomNo"};
 inline constexpr Remote<void(QString rooms, QString state)> updateRoomSta{destination, "updateRoomSta"},
     updateRoomStaOSForCancel{destination, "updateRoomStaOSForCancel"},
     updateRoomStaTMPForCancel{destination, "updateRoomStaTMPForCancel"};

@@ -21,7 +21,7 @@ QStringView readColumn(const QString &text, TextColumn column)
 
 // Returns a share of the rooms, rounded down. `share` is a text such as "0.29". Calculates with integers, because 100 *
 // 0.29 as floating-point numbers is slightly less than 29.
-int roomsForShare(int rooms, const QString &share)
+int roomCountForShare(int rooms, const QString &share)
 {
     constexpr qint64 millionths = 1'000'000;
     const double part = share.toDouble();
@@ -55,9 +55,10 @@ QString QuotaDay::toText() const
     return text;
 }
 
-QuotaBounds QuotaBounds::forActivity(int rooms, const MarketActivity &activity)
+RoomQuotaLimits RoomQuotaLimits::forActivity(int rooms, const MarketActivity &activity)
 {
-    return {roomsForShare(rooms, activity.hotelLowerLimitPer), roomsForShare(rooms, activity.hotelUpperLimitPer)};
+    return {roomCountForShare(rooms, activity.hotelLowerLimitPer),
+            roomCountForShare(rooms, activity.hotelUpperLimitPer)};
 }
 
 std::optional<QList<QDate>> parseQuotaDates(const QString &text)
@@ -72,7 +73,7 @@ std::optional<QList<QDate>> parseQuotaDates(const QString &text)
     return dates;
 }
 
-QString QuotaInput::joinPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
+QString QuotaInput::formatPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
 {
     const auto ruleText = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
     return ruleText == u"|" ? QString() : ruleText;
@@ -83,7 +84,7 @@ QVariantMap QuotaInput::toWeekdays(const QVariant &quota)
     auto days = toMap(quota);
     for (int day = 0; day < 7; ++day)
         days[weekdayField(day)] =
-            joinPriceRule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
+            formatPriceRule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
     return days;
 }
 

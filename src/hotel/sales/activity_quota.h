@@ -23,11 +23,11 @@ struct QuotaDay
 
 // The limits for the number of rooms that a hotel can offer in a promotion each day. They are calculated from
 // percentages of its rooms. 0 is always allowed.
-struct QuotaBounds
+struct RoomQuotaLimits
 {
     int lower = 0, upper = 0;
 
-    static QuotaBounds forActivity(int rooms, const MarketActivity &activity);
+    static RoomQuotaLimits forActivity(int rooms, const MarketActivity &activity);
     bool contains(double rooms) const { return rooms == 0 || (rooms >= lower && rooms <= upper); }
 };
 
@@ -45,7 +45,7 @@ struct QuotaInput
     QVariantMap weekdays;
 
     // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
-    static QString joinPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
+    static QString formatPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
     // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdays`.
     static QVariantMap toWeekdays(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.

@@ -3,7 +3,7 @@
 #include "hotel/staff/session.h"
 
 template <class T>
-static T toHotelRecord(QVariantMap row)
+static T toRecordOfCurrentHotel(QVariantMap row)
 {
     auto record = toRecord<T>(row);
     record.hotelGroupId = UserManager::getHotelGroupId();
@@ -17,13 +17,13 @@ static QVariantMap addRoomTypeFields(QVariantMap row, const QVariant &rmtype)
     return row;
 }
 
-ChannelLog Allotment::hotelRecord() const { return toHotelRecord<ChannelLog>(commonFields); }
+ChannelLog Allotment::hotelRecord() const { return toRecordOfCurrentHotel<ChannelLog>(commonFields); }
 
 QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
 {
     QList<ChannelRmtypeLog> records;
     for (const auto &rmtype : rmtypes)
-        records << toHotelRecord<ChannelRmtypeLog>(addRoomTypeFields(commonFields, rmtype));
+        records << toRecordOfCurrentHotel<ChannelRmtypeLog>(addRoomTypeFields(commonFields, rmtype));
     return records;
 }
 
@@ -34,7 +34,7 @@ QList<ChannelItemLog> Allotment::ratecodeRecords() const
         for (const auto &ratecode : ratecodes) {
             auto row = addRoomTypeFields(commonFields, rmtype);
             row.insert({{"ratecode", value(ratecode, "code")}, {"ratecodeCategory", value(ratecode, "category")}});
-            records << toHotelRecord<ChannelItemLog>(row);
+            records << toRecordOfCurrentHotel<ChannelItemLog>(row);
         }
     return records;
 }

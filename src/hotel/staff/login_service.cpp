@@ -43,8 +43,9 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                     [success, failure](const Http::Response &response) {
                         if (!response) {
                             Fault fault;
-                            fault.kind = response.timedOut ? Fault::TimedOut : Fault::Transport;
-                            fault.faultCode = response.timedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
+                            fault.kind = response.hasTimedOut ? Fault::TimedOut : Fault::Transport;
+                            fault.faultCode =
+                                response.hasTimedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
                             fault.faultString = response.networkError == QNetworkReply::SslHandshakeFailedError
                                                     ? Language::text("fault_certificate")
                                                     : connectionFaultText(fault.faultCode);

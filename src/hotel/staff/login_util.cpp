@@ -77,7 +77,7 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
         request.ip = MachineManager::getIp();
         request.computerName = MachineManager::getComputerInfo();
         request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
-        request.loginTypeCode = serverHotelCode(credentials.hotelCode);
+        request.loginTypeCode = hotelCodeForServer(credentials.hotelCode);
         request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
         request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
         const auto handleReply = [=](const std::optional<UserDto> &reply) {
@@ -89,14 +89,14 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
             }
             EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, credentials.hotelCode);
             auto &loginManager = LoginManager::getInstance();
-            loginManager.hotelCode = serverHotelCode(credentials.hotelCode);
+            loginManager.hotelCode = hotelCodeForServer(credentials.hotelCode);
             loginManager.username = credentials.userCode;
             UserManager::setLoginReply(*reply);
             success(*reply);
         };
         LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, handleFailure});
     };
-    LoginFacadeService::loginCenter(credentials.userCode, credentials.password, serverHotelCode(credentials.hotelCode),
-                                    LoginConstant::LOGIN_TYPE_HOTEL, credentials.authenticationMode,
-                                    {owner, logInWithToken}, {owner, handleFailure});
+    LoginFacadeService::loginCenter(credentials.userCode, credentials.password,
+                                    hotelCodeForServer(credentials.hotelCode), LoginConstant::LOGIN_TYPE_HOTEL,
+                                    credentials.authenticationMode, {owner, logInWithToken}, {owner, handleFailure});
 }

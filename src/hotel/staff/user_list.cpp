@@ -4,7 +4,7 @@
 
 RECORDS(UserSynDto, UserEntry)
 
-QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel)
+QList<UserSynDto> mergeGroupAndHotelUsers(const QList<User> &group, const QList<User> &hotel)
 {
     const auto isHotelUser = [&](const User &user) {
         return std::any_of(hotel.begin(), hotel.end(), [&](const User &other) { return other.id == user.id; });
@@ -12,7 +12,7 @@ QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel)
     QList<UserSynDto> users;
     for (const auto &user : group) {
         auto &entry = users.emplaceBack();
-        copyFields(user, entry);
+        copyMatchingFields(user, entry);
         entry.sync = isHotelUser(user) ? 0 : 1;
     }
     return users;
@@ -35,7 +35,7 @@ RoleChange diffRoles(const QString &current, const QString &selected, const QLis
     for (const auto &role : offered) {
         const auto id = role.id.toString();
         if (currentIds.contains(id) != selectedIds.contains(id))
-            (selectedIds.contains(id) ? roleChange.added : roleChange.removed) << id;
+            (selectedIds.contains(id) ? roleChange.addedRoleIds : roleChange.removedRoleIds) << id;
     }
     return roleChange;
 }

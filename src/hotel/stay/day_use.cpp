@@ -41,7 +41,7 @@ QString DayUseShow::roomNumbers() const
 void DayUseShow::clearDueStays()
 {
     dueStays.clear();
-    notifiedStays.clear();
+    notifiedStayIds.clear();
 }
 
 void DayUseShow::getDayUseRoomList()
@@ -54,9 +54,9 @@ void DayUseShow::getDayUseRoomList()
         for (const auto &row : std::as_const(dueStays))
             stays << value(row, "masterId").toLongLong();
         Q_EMIT dueStaysChanged();
-        if (notifiedStays.contains(stays))
+        if (notifiedStayIds.contains(stays))
             return;
-        notifiedStays = stays;
+        notifiedStayIds = stays;
         EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_day_use_show", "", {owner, latestListRequest(updateDueStays)});

@@ -28,6 +28,6 @@ Q_SIGNALS:
 
 private:
     QVariantList dueStays;
-    QSet<qint64> notifiedStays;
+    QSet<qint64> notifiedStayIds;
     StaleReplyFilter latestListRequest;
 };

@@ -21,7 +21,7 @@ bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() 
 
 namespace FrontDesk {
 
-DailyList homeScreenList = DueToArrive;
+DailyList selectedDailyList = DueToArrive;
 
 CalendarAndBusinessDate CalendarAndBusinessDate::current()
 {
@@ -74,7 +74,7 @@ int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndB
     });
 }
 
-QVariantList withoutYesterdaysArrivals(QVariantList arrivals, const CalendarAndBusinessDate &days)
+QVariantList removeArrivalsExpectedYesterday(QVariantList arrivals, const CalendarAndBusinessDate &days)
 {
     if (days.today > days.businessDate)
         arrivals.removeIf([&](const QVariant &row) { return dateInField(row, "arr") == days.businessDate; });

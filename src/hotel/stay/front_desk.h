@@ -13,10 +13,10 @@ struct MasterBase;
 namespace FrontDesk {
 
 enum DailyList { DueToArrive, DueToLeave, Arrived, Departed };
-inline constexpr int listCount = 4;
+inline constexpr int dailyListCount = 4;
 
 // The list that the home screen shows. The screen with all lists reads and changes it, too.
-extern DailyList homeScreenList;
+extern DailyList selectedDailyList;
 
 // The calendar day and the business date, which differ between midnight and the night audit.
 struct CalendarAndBusinessDate
@@ -33,7 +33,7 @@ QVariantList filterDailyListRows(DailyList list, const QVariantList &rows, const
 int countRoomsOrStays(DailyList list, const QVariantList &rows);
 // Between midnight and the night audit, counts the rooms that were expected yesterday. Returns 0 at other times.
 int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndBusinessDate &days);
-QVariantList withoutYesterdaysArrivals(QVariantList arrivals, const CalendarAndBusinessDate &days);
+QVariantList removeArrivalsExpectedYesterday(QVariantList arrivals, const CalendarAndBusinessDate &days);
 QDateTime latestArrivalTime(const QVariantList &rows);
 // Returns a question for the user if the guest wants to check in before the day of arrival; empty otherwise.
 QString earlyCheckInQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);

@@ -14,7 +14,7 @@ static BatchModifyDto createBatchChangeRow(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     BatchModifyDto row;
-    copyFields(base, row);
+    copyMatchingFields(base, row);
     row.accnt = base.id;
     row.name = stay.masterGuest.name;
     row.rateCode = base.ratecode;
@@ -64,10 +64,10 @@ QString BatchStayChange::changeError(const FMasterDto &stay) const
     const auto &base = changedStay.masterBase;
     if (dep.isValid() && StayPeriod{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
         return "outhotel_no_lg_inlivetime";
-    if (const auto dateError = pastDepartureError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
+    if (const auto dateError = pastDepartureDateError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
         return dateError;
     if (rate.categoryFlag == '7' && dep.isValid())
-        return longStayDurationError(StayPeriod{base.arr, base.dep}.nights());
+        return longStayTooShortError(StayPeriod{base.arr, base.dep}.nights());
     const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();
     return lacksReason ? "houseprice_modify_choice_reason" : "";
 }

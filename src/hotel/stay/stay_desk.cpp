@@ -53,19 +53,20 @@ Num idOf(const RsvSrc &block) { return block.id; }
 
 // The ids of the stay's company, agency and source. The user chooses one of them, which clears the others. So they are
 // merged as one value: otherwise, a stay could get two companies.
-auto companyIds(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
+auto companyAgentSourceIds(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
 
 void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, Prefer preferred)
 {
-    const bool keepsEditedCompany = companyIds(edited) != companyIds(loaded) &&
-                                    (preferred == Prefer::Mine || companyIds(now) == companyIds(loaded));
+    const bool keepsEditedCompany =
+        companyAgentSourceIds(edited) != companyAgentSourceIds(loaded) &&
+        (preferred == Prefer::Mine || companyAgentSourceIds(now) == companyAgentSourceIds(loaded));
     const auto baseWithCompany = keepsEditedCompany ? edited : now;
     merge(edited, loaded, now, preferred);
-    companyIds(edited) = companyIds(baseWithCompany);
+    companyAgentSourceIds(edited) = companyAgentSourceIds(baseWithCompany);
 }
 
-// prepareGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two guests isn't
-// mixed: `preferred` decides which one is used as a whole.
+// prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
+// guests isn't mixed: `preferred` decides which one is used as a whole.
 void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
@@ -122,7 +123,7 @@ bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {S
 
 // Adds sharers that only the server has. Either a colleague has added them, or the reply to an earlier save got lost.
 // In the second case, the same guests are still new in `stay`, and are removed there.
-void addServerGuests(FMasterDto &stay, const FMasterDto &now)
+void addSharersFromServer(FMasterDto &stay, const FMasterDto &now)
 {
     for (const auto &sharer : now.masterLiveList) {
         if (StayDesk::findGuest(stay, sharer.masterBase.id))
@@ -211,13 +212,13 @@ void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &load
     const auto mergeWithServerStay = [=](const std::optional<FMasterDto> &now) {
         auto merged = edited, before = loaded;
         if (now)
-            prepareGuestsForMerge(merged, before, *now);
+            prepareReplacedGuestsForMerge(merged, before, *now);
         const bool isOtherGuest = now && !now->masterBase.rmno.isEmpty() &&
                                   isRoomReassigned(edited.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOtherGuest && (isStayClosed(loaded) || !isStayClosed(*now))) {
             mergeStay(merged, before, *now, Prefer::Mine);
             if (!wasCheckInSent(merged))
-                addServerGuests(merged, *now);
+                addSharersFromServer(merged, *now);
             applyChangesToSharers(merged, *now);
             return done(merged, *now);
         }
@@ -241,7 +242,7 @@ bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDt
     return MasterUtil::isGuestReplaced(now, loaded) && MasterUtil::isGuestReplaced(now, edited);
 }
 
-void StayDesk::prepareGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
+void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
 {
     auto serverStay = now;
     const auto reconcileGuest = [&](FMasterDto &guest) {
@@ -261,7 +262,7 @@ void StayDesk::prepareGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, con
 
 FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded)
 {
-    prepareGuestsForMerge(edited, loaded, now);
+    prepareReplacedGuestsForMerge(edited, loaded, now);
     const auto restoreConflicts = [&](FMasterDto &received) {
         const auto *editedGuest = findGuest(edited, received.masterBase.id),
                    *loadedGuest = findGuest(loaded, received.masterBase.id);
@@ -269,9 +270,9 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
             return;
         if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
             MasterUtil::copyPersonalFields(received, *loadedGuest);
-        auto company = companyIds(received.masterBase);
-        const auto editedCompany = companyIds(editedGuest->masterBase),
-                   loadedCompany = companyIds(loadedGuest->masterBase);
+        auto company = companyAgentSourceIds(received.masterBase);
+        const auto editedCompany = companyAgentSourceIds(editedGuest->masterBase),
+                   loadedCompany = companyAgentSourceIds(loadedGuest->masterBase);
         if (company != editedCompany && company != loadedCompany && editedCompany != loadedCompany)
             company = loadedCompany;
         resetConflictingFields(received.masterBase, editedGuest->masterBase, loadedGuest->masterBase);
@@ -288,9 +289,9 @@ FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edi
     if (isReadOnly(now) || !isStayEdited(edited, loaded))
         return now;
     auto mergedEdits = edited;
-    prepareGuestsForMerge(mergedEdits, loaded, now);
+    prepareReplacedGuestsForMerge(mergedEdits, loaded, now);
     mergeStay(mergedEdits, loaded, now, preferred);
-    addServerGuests(mergedEdits, now);
+    addSharersFromServer(mergedEdits, now);
     auto stay = now;
     stay.masterBase = mergedEdits.masterBase;
     stay.masterGuest = mergedEdits.masterGuest;
@@ -474,7 +475,8 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
         if (isNew || !hasSameDocument(*guestBefore, guest)) {
             if (guest.masterBase.sta != StaySta::RESERVED) // reserved guests are reported when they check in
-                todo.policeReports.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
+                todo.serverPoliceReports.append(
+                    {isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
             if (hasDocument)
                 todo.guestsWithNewDocument.append(guest);
         }
@@ -483,7 +485,7 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
                                    !MasterUtil::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
             (guest.masterBase.isSend != u'T' || todo.hasRoomChanged || isOtherPerson))
-            todo.guestsForPoliceReport.append(guest);
+            todo.guestsForLocalPoliceReport.append(guest);
     }
     if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())
         todo.guestsWithNewDocument = guests;

@@ -28,7 +28,7 @@ FMasterDto nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded);
 // Must be called before a merge, in case the user has replaced a guest. A colleague's changes to the former guest are
 // copied into `loaded`, so that they aren't merged into the new guest's data. If a colleague has removed or replaced
 // the same sharer, the user's new guest becomes an additional sharer.
-void prepareGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
+void prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
 bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now);
 // Whether the user has edited data of the guest, not only of the stay.
 bool isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded);
@@ -54,7 +54,7 @@ void saveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callbac
 // If a colleague saves the same stay between the merge and the request, the server refuses the request. The functions
 // of this file then fail with a text for the user. Returns a fault handler that calls `mergeAgain` in this case, and
 // `failed` after other faults.
-Callback<Fault> mergeAgainAfterConflict(const std::function<void()> &mergeAgain, const Callback<Fault> &failed);
+Callback<Fault> makeConflictRetryHandler(const std::function<void()> &mergeAgain, const Callback<Fault> &failed);
 
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool wasCheckInSent(const FMasterDto &stay);
@@ -68,15 +68,15 @@ void fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded, const 
 
 // Several rooms can be checked in together before their guests are known. This saves the guests of one of them, and
 // checks them in if the room is only reserved. `block` is the id of the block in the reservation.
-void saveGuestsOfRoom(const FMasterDto &stay, const FMasterDto &now, const QString &block,
-                      const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
+void saveGuestsAndCheckIn(const FMasterDto &stay, const FMasterDto &now, const QString &block,
+                          const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
 // Saves the guests of a reserved room without checking them in.
-void saveReservedGuests(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
-                        const Callback<Fault> &failed);
+void saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                              const Callback<Fault> &failed);
 
 // Adjusts the dates of a reservation after some of its rooms were cancelled or restored individually.
-void updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed);
+void updateReservationDatesFromRooms(Num reservation, const Callback<> &done, const Callback<Fault> &failed);
 
 // Checks in a new guest and the sharers of the room. All of them are already registered with the police.
 void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
@@ -132,8 +132,9 @@ struct FollowUpTasks
         QString eventCode; // "CHECKIN", or "GUESTCHGIN" if the guest has another document
         FMasterDto guest;
     };
-    QList<GuestReport> policeReports;        // reports for the server's queue
-    QList<FMasterDto> guestsForPoliceReport; // guests to report to the local police system: new, or in another room
+    QList<GuestReport> serverPoliceReports; // reports for the server's queue
+    QList<FMasterDto>
+        guestsForLocalPoliceReport;          // guests to report to the local police system: new, or in another room
     QList<FMasterDto> guestsWithNewDocument; // the user is told if their cards have no messaging account
     bool hasCheckedIn = false;
     bool hasRoomChanged = false;

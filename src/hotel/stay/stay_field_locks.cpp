@@ -23,7 +23,7 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     isMemberCardLocked = !stay.isNew() && isControlledByCentre && !base.memberNo.isEmpty();
 }
 
-QString cancelRefusalReason(const FMasterDto &stay)
+QString cancellationRefusalReason(const FMasterDto &stay)
 {
     if (MasterUtil::isTaoBaoFace(stay.masterSub))
         return QStringLiteral("credit_stay_not_cancelled");

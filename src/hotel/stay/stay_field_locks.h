@@ -19,5 +19,5 @@ struct StayFieldLocks
 };
 
 // These functions return the key of a text if the stay's origin forbids the operation; empty if it is allowed.
-QString cancelRefusalReason(const FMasterDto &stay);
+QString cancellationRefusalReason(const FMasterDto &stay);
 QString earlyCheckInRefusalReason(const FMasterDto &stay); // why the guest can't check in before the day of arrival

@@ -17,7 +17,7 @@ std::optional<List> listForNumber(int number)
 
 std::optional<FrontDesk::DailyList> homeScreenListFor(List list)
 {
-    if (list == OpenAccounts || list == Reservations || list == History)
+    if (list == DepartedWithOpenAccount || list == Reservations || list == History)
         return {};
     return list == LeavesToday ? FrontDesk::DueToLeave : FrontDesk::DueToArrive;
 }
@@ -25,7 +25,7 @@ std::optional<FrontDesk::DailyList> homeScreenListFor(List list)
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate)
 {
     auto query = toRecord<MasterQueryDto>(criteria);
-    if (list == OpenAccounts)
+    if (list == DepartedWithOpenAccount)
         query.sta = "S";
     if (list == Reservations)
         query.sta = "R";
@@ -33,7 +33,8 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
         query.arr = businessDate.startOfDay();
         query.arrEnd = businessDate.addDays(365).startOfDay();
     }
-    return criteria.isEmpty() && list != OpenAccounts && list != Reservations ? std::nullopt : std::optional(query);
+    return criteria.isEmpty() && list != DepartedWithOpenAccount && list != Reservations ? std::nullopt
+                                                                                         : std::optional(query);
 }
 
 QVariantList sortByStatus(const QVariantList &rows)
@@ -140,7 +141,7 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
     return stays;
 }
 
-QList<FMasterDto> staysForDepositTransfer(const FMasterDto &reservation)
+QList<FMasterDto> staysToReceiveDeposit(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;

@@ -13,7 +13,7 @@ enum List {
     ArrivesTomorrow,
     LeavesToday,
     InHouse,
-    OpenAccounts,
+    DepartedWithOpenAccount,
     Groups,
     Reservations,
     AllCheckIns,
@@ -54,6 +54,6 @@ RoomsToAssign findRoomsToAssign(const QVariantList &lines, const QList<ResrvList
 // Returns the stays that can be changed together. Day uses and reservations are excluded.
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows);
 // Returns the stays that can take over a reservation's deposit, because its guests have arrived.
-QList<FMasterDto> staysForDepositTransfer(const FMasterDto &reservation);
+QList<FMasterDto> staysToReceiveDeposit(const FMasterDto &reservation);
 
 } // namespace StayLists

@@ -75,7 +75,7 @@ QDate firstNight(const StayPeriod &days)
     return days.nights() > 0 || !businessDate.isValid() ? days.arr.date() : businessDate.date();
 }
 
-QString arrivalDateError(const QDate &arrival)
+QString arrivalTooFarError(const QDate &arrival)
 {
     constexpr int yearsAhead = 10;
     return arrival > DateUtils::serverTime().date().addYears(yearsAhead)
@@ -83,14 +83,14 @@ QString arrivalDateError(const QDate &arrival)
                : QString();
 }
 
-QString departureDateError(const StayPeriod &days, int maxNights)
+QString tooManyNightsError(const StayPeriod &days, int maxNights)
 {
     return days.nights() > maxNights
                ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(maxNights))
                : QString();
 }
 
-QString pastDepartureError(const QDateTime &departure, const QDateTime &loadedDeparture)
+QString pastDepartureDateError(const QDateTime &departure, const QDateTime &loadedDeparture)
 {
     // Before the night audit, yesterday is still the current business date.
     const auto today = DateUtils::serverTime().date(), businessDate = DateUtils::bizDate.value().date();
@@ -100,7 +100,7 @@ QString pastDepartureError(const QDateTime &departure, const QDateTime &loadedDe
                : QString();
 }
 
-QString pastDepartureQuestion(const MasterBase &edited, const MasterBase &loaded)
+QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &loaded)
 {
     const auto timeFormat = QStringLiteral("JJ:NN");
     const bool isTimeChanged =
@@ -122,7 +122,7 @@ QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &check
     return LanguageUtil::getMessage(Language::text("nights_to_check"), days);
 }
 
-QString longStayDurationError(int nights)
+QString longStayTooShortError(int nights)
 {
     const int minNights = int(optionValue("walkin", "room_long_min_days").toDouble());
     return nights < minNights ? Language::text("room_long_min_days_error") + QString::number(minNights) : QString();

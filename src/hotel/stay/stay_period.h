@@ -27,7 +27,7 @@ struct StayPeriod
     double exactHours() const { return double(arr.secsTo(dep)) / 3600; }
     void setHours(double hours) { dep = arr.addSecs(qRound64(hours * 3600)); }
     // Sets the departure to the first time after the arrival at which the clock shows `clock`.
-    void setNextDepartureTime(QTime clock) { dep = dateTimeAt(arr.date().addDays(clock <= arr.time()), clock); }
+    void setDepartureTimeAfterArrival(QTime clock) { dep = dateTimeAt(arr.date().addDays(clock <= arr.time()), clock); }
 
     // If the departure is before the arrival on the same day, changes its time to the placeholder 23:59.
     void ensureDepartureAfterArrival();
@@ -57,17 +57,17 @@ QDateTime currentArrivalTime();
 QDate firstNight(const StayPeriod &days);
 
 // Return an error text if a date is so far in the future that it must be a typing error; empty otherwise.
-QString arrivalDateError(const QDate &arrival);
-QString departureDateError(const StayPeriod &days, int maxNights = 999);
+QString arrivalTooFarError(const QDate &arrival);
+QString tooManyNightsError(const StayPeriod &days, int maxNights = 999);
 // Returns an error text if the user has changed the departure to a date before today; empty otherwise.
-QString pastDepartureError(const QDateTime &departure, const QDateTime &loadedDeparture);
+QString pastDepartureDateError(const QDateTime &departure, const QDateTime &loadedDeparture);
 // Returns a question if the user has entered a time of departure that has already passed, for example 4:00 instead of
 // 16:00.
-QString pastDepartureQuestion(const MasterBase &edited, const MasterBase &loaded);
+QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &loaded);
 // For a guest who is checked in again after the check-out. Returns a notice that lists the nights in between, because
 // only the user knows whether the guest slept here.
 QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &checkOut);
-QString longStayDurationError(int nights);
+QString longStayTooShortError(int nights);
 
 // Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". Invalid
 // windows are ignored.

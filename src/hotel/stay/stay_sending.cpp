@@ -73,7 +73,7 @@ FMasterDto assignServerGuestIds(FMasterDto existing, FMasterDto stay)
     return stay;
 }
 
-const QString conflictMark("isConflict");
+const QString conflictFlagKey("isConflict");
 
 // Returns time and user of the latest change to the stay, one of its guests or one of its blocks.
 OperationInfo latestChange(const FMasterDto &stay)
@@ -87,7 +87,7 @@ OperationInfo latestChange(const FMasterDto &stay)
 // Returns a fault handler for a request that sends the existing `stay`. The server refuses the request with a technical
 // error if a colleague has saved the stay since it was loaded. Replaces this error by a text for the user. A change by
 // the user's own account is no conflict: the server may have processed a part of the request before the error.
-Callback<Fault> explainConflict(const FMasterDto &stay, const Callback<Fault> &failed)
+Callback<Fault> makeConflictFaultHandler(const FMasterDto &stay, const Callback<Fault> &failed)
 {
     if (stay.isNew() || !failed)
         return failed;
@@ -101,7 +101,7 @@ Callback<Fault> explainConflict(const FMasterDto &stay, const Callback<Fault> &f
             if (change.modifyDatetime <= sentChange.modifyDatetime || !isByColleague)
                 return failed(fault);
             auto conflict = Fault::businessFault(Language::text("saved_at_same_moment"));
-            conflict.extendedData[conflictMark] = true;
+            conflict.extendedData[conflictFlagKey] = true;
             failed(conflict);
         };
         StayDesk::load(id, false, {login, reportCause}, {login, [=](const Fault &) { failed(fault); }});
@@ -111,7 +111,7 @@ Callback<Fault> explainConflict(const FMasterDto &stay, const Callback<Fault> &f
 
 void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateMaster({}, stay, saved, explainConflict(stay, failed));
+    FMasterFacadeService::updateMaster({}, stay, saved, makeConflictFaultHandler(stay, failed));
 }
 
 void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
@@ -158,17 +158,23 @@ bool isResultOfCheckIn(const FMasterDto &existing, const FMasterDto &guest)
     return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
 }
 
-QString checkInSubject(const FMasterDto &stay) { return SubjectPrefix::CheckIn + stay.serialVersionUID.toString(); }
+QString checkInRequestSubject(const FMasterDto &stay)
+{
+    return SubjectPrefix::CheckIn + stay.serialVersionUID.toString();
+}
 
 SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
 {
-    return {.request = makePendingStayRequest(checkInSubject(stay), stay, stay.roomAndGuestName()),
+    return {.request = makePendingStayRequest(checkInRequestSubject(stay), stay, stay.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveWalkIn, HotelIds(), stay),
             .findResultOnServer = StayDesk::fetchStayAfterLostReply,
             .updateExistingRecord = std::bind_front(updateCheckedInStay, stay)};
 }
 
-QString newSharersSubject(const FMasterDto &stay) { return SubjectPrefix::NewSharers + stay.masterBase.id.toString(); }
+QString newSharersRequestSubject(const FMasterDto &stay)
+{
+    return SubjectPrefix::NewSharers + stay.masterBase.id.toString();
+}
 
 QList<FMasterDto> newSharers(const FMasterDto &stay)
 {
@@ -195,7 +201,7 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
     restoreGuestData(stored);
     std::ranges::for_each(stored.masterLiveList, restoreGuestData);
     auto request =
-        makePendingStayRequest(newSharersSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
+        makePendingStayRequest(newSharersRequestSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
     for (const auto &sharer : newSharers(stay))
         request.key += ' ' + sharer.serialVersionUID.toString();
     return request;
@@ -247,7 +253,7 @@ void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const 
 // Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
 // subject, so that the record isn't created twice: the user may have closed the form and filled in a new one.
 template <class Test>
-QString pendingOrNewSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
+QString findOrCreateRequestSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
 {
     for (const auto &sent : PendingRequest::all())
         if (const auto other = toRecord<FMasterDto>(sent.what);
@@ -332,7 +338,7 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request = makePendingStayRequest(pendingOrNewSubject("house account ", account, isSameHouseAccount),
+    return {.request = makePendingStayRequest(findOrCreateRequestSubject("house account ", account, isSameHouseAccount),
                                               account, account.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
             .updateExistingRecord =
@@ -421,7 +427,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 {
     const auto send = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), requestDone,
-                                            explainConflict(stay, requestFailed));
+                                            makeConflictFaultHandler(stay, requestFailed));
     };
     if (newBlocks(stay).isEmpty())
         return send(saved, failed);
@@ -466,8 +472,9 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request = makePendingStayRequest(pendingOrNewSubject("reservation ", stay, isSameReservation),
-                                                           stay, stay.roomAndGuestName()),
+    SendOnce<FMasterDto>{.request =
+                             makePendingStayRequest(findOrCreateRequestSubject("reservation ", stay, isSameReservation),
+                                                    stay, stay.roomAndGuestName()),
                          .send = std::bind_front(createReservation, stay),
                          .updateExistingRecord = std::bind_front(updateCreatedReservation, stay),
                          .fetchSimilarRecords = fetchReservationsByName,
@@ -543,8 +550,8 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsS
 bool StayDesk::wasCheckInSent(const FMasterDto &stay)
 {
     if (stay.isNew())
-        return PendingRequest::find(checkInSubject(stay)).has_value();
-    const auto sent = PendingRequest::find(newSharersSubject(stay));
+        return PendingRequest::find(checkInRequestSubject(stay)).has_value();
+    const auto sent = PendingRequest::find(newSharersRequestSubject(stay));
     return sent && std::ranges::any_of(newSharers(stay), [keys = sent->key.split(u' ')](const FMasterDto &sharer) {
                return keys.contains(sharer.serialVersionUID.toString());
            });
@@ -632,7 +639,7 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
                                          const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                          const Callback<Fault> &failed)
 {
-    const auto sent = edited.isNew() ? PendingRequest::find(checkInSubject(edited)) : std::nullopt;
+    const auto sent = edited.isNew() ? PendingRequest::find(checkInRequestSubject(edited)) : std::nullopt;
     if (!sent || !sent->isDone || !sent->isFoundOnServer())
         return found({}, edited);
     const auto booker = findBookerName(toRecord<FMasterDto>(sent->what));
@@ -669,13 +676,13 @@ static FMasterDto withSharerDefaults(FMasterDto stay)
     return stay;
 }
 
-Callback<Fault> StayDesk::mergeAgainAfterConflict(const std::function<void()> &mergeAgain,
-                                                  const Callback<Fault> &failed)
+Callback<Fault> StayDesk::makeConflictRetryHandler(const std::function<void()> &mergeAgain,
+                                                   const Callback<Fault> &failed)
 {
     if (!failed)
         return failed; // the program's general error message reports the fault
     return {UserManager::sessionContext(),
-            [=](const Fault &fault) { fault.extendedData.contains(conflictMark) ? mergeAgain() : failed(fault); }};
+            [=](const Fault &fault) { fault.extendedData.contains(conflictFlagKey) ? mergeAgain() : failed(fault); }};
 }
 
 void StayDesk::saveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
@@ -685,7 +692,7 @@ void StayDesk::saveStay(const FMasterDto &edited, const FMasterDto &loaded, cons
         return saveMergedStay(edited, loaded, saved, failed);
     const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) {
         const auto mergeAgain = [=] { saveStay(stay, now, saved, failed); };
-        saveMergedStay(stay, now, saved, mergeAgainAfterConflict(mergeAgain, failed));
+        saveMergedStay(stay, now, saved, makeConflictRetryHandler(mergeAgain, failed));
     };
     fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
@@ -740,25 +747,25 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
     FMasterFacadeService::checkIn({}, {}, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
 }
 
-void StayDesk::saveReservedGuests(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
-                                  const Callback<Fault> &failed)
+void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                                        const Callback<Fault> &failed)
 {
     FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved,
-                                                    explainConflict(stay, failed));
+                                                    makeConflictFaultHandler(stay, failed));
 }
 
-void StayDesk::saveGuestsOfRoom(const FMasterDto &edited, const FMasterDto &now, const QString &block,
-                                const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+void StayDesk::saveGuestsAndCheckIn(const FMasterDto &edited, const FMasterDto &now, const QString &block,
+                                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto stay = withSharerDefaults(edited);
     if (!stay.isNew())
-        return sendNewSharersOnce(stay, now, std::bind_front(saveReservedGuests, block), checkInReservedRoom, saved,
-                                  failed);
+        return sendNewSharersOnce(stay, now, std::bind_front(saveGuestsWithoutCheckIn, block), checkInReservedRoom,
+                                  saved, failed);
     const auto checkInRoom = [=](const FMasterDto &existing) { checkInReservedRoom(existing, saved, failed); };
-    saveReservedGuests(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
+    saveGuestsWithoutCheckIn(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
 }
 
-void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
+void StayDesk::updateReservationDatesFromRooms(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
 {
     const auto updateDates = [=](const std::optional<FMasterDto> &current) {
         if (!current || isReadOnly(*current))
@@ -768,9 +775,9 @@ void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, c
         const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
         if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();
-        const auto updateAgain = [=] { updateReservationDates(reservation, done, failed); };
+        const auto updateAgain = [=] { updateReservationDatesFromRooms(reservation, done, failed); };
         saveMergedStay(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }},
-                       mergeAgainAfterConflict(updateAgain, failed));
+                       makeConflictRetryHandler(updateAgain, failed));
     };
     load(reservation, false, {UserManager::sessionContext(), updateDates}, failed);
 }

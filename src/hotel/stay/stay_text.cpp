@@ -85,12 +85,12 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
     return Money::ofCents(units * unitCents);
 }
 
-Money totalDeposit(const FMasterDto &stay)
+Money depositAffectedByCancellation(const FMasterDto &stay)
 {
     auto deposit = std::max(stay.masterBase.pay - stay.masterBase.charge, Money(0));
     for (const auto &other : stay.masterLiveList + (stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>()))
         if (other.masterBase.sta == StaySta::RESERVED)
-            deposit += totalDeposit(other);
+            deposit += depositAffectedByCancellation(other);
     return deposit;
 }
 

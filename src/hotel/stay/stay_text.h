@@ -17,7 +17,7 @@ void translatePageValues(FMasterDto &stay);
 QString mainGuestNotice(const FMasterDto &stay);
 
 // Returns how much was paid in advance by the guests who would be cancelled together with this stay or reservation.
-Money totalDeposit(const FMasterDto &stay);
+Money depositAffectedByCancellation(const FMasterDto &stay);
 // If there is a deposit, adds a line about it to the question whether to cancel the stay.
 QString appendDepositNotice(const QString &question, Money deposit);
 

@@ -16,7 +16,7 @@ void SyncStatus::parseReply(const QString &answer)
         text.clear();
         phase = Running;
     } else if (++unchangedReplies < 3) {
-        phase = Unchanged;
+        phase = ProgressUnchanged;
     } else {
         text = answer.section(',', 2, 2);
         phase = progress >= 1 ? Done : Stalled;

@@ -8,7 +8,7 @@ class SyncStatus
 {
 public:
     // Waiting: the progress is still the same as in the last reply. Stalled: it hasn't changed for several replies.
-    enum Phase { Unknown, Running, Unchanged, Stalled, Done };
+    enum Phase { Unknown, Running, ProgressUnchanged, Stalled, Done };
     Phase phase = Unknown;
     double progress = 0;
     QString text; // only set if there is no more progress

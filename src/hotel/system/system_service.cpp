@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 
-QString SystemFacadeService::nextSequenceNumber(const SysExtraId &sequence)
+QString SystemFacadeService::formatNextNumber(const SysExtraId &sequence)
 {
     const auto nextNumber = sequence.posCur.toLongLong() + sequence.posInterval.toLongLong();
     return DateUtils::serverDateStr("YYMMDD") + QStringLiteral("%1").arg(nextNumber, 4, 10, QChar(u'0'));

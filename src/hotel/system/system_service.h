@@ -33,7 +33,7 @@ inline constexpr Remote<void(HotelIds, Num)> updateRedo{destination, "updateRedo
 inline constexpr Remote<void(HotelIds)> updateInitHotel{destination, "updateInitHotel"};
 
 // Returns the next number of a sequence. It consists of the server's date and a counter with at least four digits.
-QString nextSequenceNumber(const SysExtraId &sequence);
+QString formatNextNumber(const SysExtraId &sequence);
 } // namespace SystemFacadeService
 
 // The log of changes to a record, such as a member, a card or a room. `entity` is the record's type.

@@ -12,38 +12,38 @@ RECORDS(Lang)
 
 namespace {
 
-struct Translation
+struct CachedTranslation
 {
     QString text;
     QList<Callback<>> callbacks;
 };
-QHash<QString, Translation> translations; // by language, hotel group and text
+QHash<QString, CachedTranslation> translationCache; // by language, hotel group and text
 
 } // namespace
 
-void LangFacadeService::clearTranslations() { translations.clear(); }
+void LangFacadeService::clearTranslationCache() { translationCache.clear(); }
 
 QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
 {
     static QPointer<QObject> login; // the translations may have been changed since the last login
     if (std::exchange(login, UserManager::sessionContext()) != UserManager::sessionContext())
-        clearTranslations();
+        clearTranslationCache();
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
         return text;
     const QString key = Language::locale() + HotelIds().group.toString() + text;
-    const auto cachedTranslation = translations.find(key);
-    if (cachedTranslation != translations.end()) {
+    const auto cachedTranslation = translationCache.find(key);
+    if (cachedTranslation != translationCache.end()) {
         if (!cachedTranslation->callbacks.isEmpty())
             cachedTranslation->callbacks << onFetched;
         return cachedTranslation->text;
     }
-    translations[key] = {text, {onFetched}};
+    translationCache[key] = {text, {onFetched}};
     getThreadString(text,
                     {Language::instance(),
                      [key](const QString &translation) {
-                         const auto entry = translations.find(key);
-                         if (entry == translations.end())
-                             return; // clearTranslations() was called meanwhile
+                         const auto entry = translationCache.find(key);
+                         if (entry == translationCache.end())
+                             return; // clearTranslationCache() was called meanwhile
                          const auto callbacks = std::exchange(entry->callbacks, {});
                          if (translation.trimmed().isEmpty())
                              return;
@@ -52,9 +52,9 @@ QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
                              callback();
                      }},
                     {Language::instance(), [key](const Fault &) {
-                         if (const auto entry = translations.find(key); entry != translations.end())
+                         if (const auto entry = translationCache.find(key); entry != translationCache.end())
                              entry->callbacks.clear();
-                         QTimer::singleShot(60'000, Language::instance(), [key] { translations.remove(key); });
+                         QTimer::singleShot(60'000, Language::instance(), [key] { translationCache.remove(key); });
                      }});
     return text;
 }

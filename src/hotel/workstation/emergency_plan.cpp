@@ -63,7 +63,7 @@ QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool
     return ("the_emergency_treatment_plan:" + hotelCode + (training ? "_dbtr" : "db")).toLower();
 }
 
-int EmergencyPlanUtil::downloadInterval(const QString &hotelCode, bool training)
+int EmergencyPlanUtil::downloadIntervalMinutes(const QString &hotelCode, bool training)
 {
     const int minutes = EncryptedLocalStoreUtil::getItem(getEmergency_treatment(hotelCode, training)).toInt();
     return minutes >= 5 && minutes <= 30 ? minutes : 0;
@@ -71,7 +71,7 @@ int EmergencyPlanUtil::downloadInterval(const QString &hotelCode, bool training)
 
 void EmergencyPlanUtil::start()
 {
-    const int minutes = downloadInterval(UserManager::getHotelCode(), LoadConfig::isTrain);
+    const int minutes = downloadIntervalMinutes(UserManager::getHotelCode(), LoadConfig::isTrain);
     if (!minutes || UserManager::getHotelCode().isEmpty())
         return stop();
     downloadTask.setInterval(minutes * 60 + 1);

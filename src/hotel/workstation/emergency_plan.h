@@ -16,7 +16,7 @@ public:
     // Return the key of the setting with the minutes between two downloads, and its value. The value is 0 if the
     // downloads are switched off.
     static QString getEmergency_treatment(const QString &hotelCode, bool training);
-    static int downloadInterval(const QString &hotelCode, bool training);
+    static int downloadIntervalMinutes(const QString &hotelCode, bool training);
 
     // Starts or stops the downloads, depending on the setting. To be called after each login, and after the setting was
     // changed.

@@ -18,10 +18,10 @@ HotelResourceUtil &HotelResourceUtil::getInstance()
     return util;
 }
 
-std::optional<QMap<QString, HotelResourceUtil::Texts>> HotelResourceUtil::parseReply(const QByteArray &answer)
+std::optional<QMap<QString, HotelResourceUtil::KeyTextPairs>> HotelResourceUtil::parseReply(const QByteArray &answer)
 {
     static const QHash<QString, QString> oldNames{{"Chinese.xml", "zh_CN.xml"}, {"English.xml", "en_US.xml"}};
-    QMap<QString, Texts> files;
+    QMap<QString, KeyTextPairs> files;
     if (const auto plain = answer.trimmed(); plain == "noupdate" || plain == "noversion")
         return files;
     QXmlStreamReader xml(answer);

@@ -15,11 +15,11 @@ public:
     void check() override;
     void update() override;
 
-    using Texts = QList<std::pair<QString, QString>>; // pairs of a key and its text
+    using KeyTextPairs = QList<std::pair<QString, QString>>; // pairs of a key and its text
     // Parses the server's reply. Returns nothing if it is invalid.
-    static std::optional<QMap<QString, Texts>> parseReply(const QByteArray &answer);
+    static std::optional<QMap<QString, KeyTextPairs>> parseReply(const QByteArray &answer);
 
 private:
-    QMap<QString, Texts> texts;
+    QMap<QString, KeyTextPairs> texts;
     StaleReplyFilter latestRequest;
 };

@@ -50,7 +50,7 @@ bool isName(const QString &text) { return text.size() <= 200; }
 struct
 {
     QString key;
-    const char *caption, *range;
+    const char *caption, *validValuesTextKey;
     bool (*isValid)(const QString &value);
     const char *defaultValue = nullptr; // if it is null, the default is a setting of the hotel
     bool canBeShared = true;
@@ -113,7 +113,7 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     LocalSetting setting;
     setting.key = key;
     setting.caption = definition->caption;
-    setting.range = definition->range;
+    setting.range = definition->validValuesTextKey;
     setting.travels = definition->canBeShared;
     // Invalid values are ignored here, because the program also ignores them when it uses the setting.
     if (const auto value = EncryptedLocalStoreUtil::getItem(key); !definition->defaultValue || isValidValue(key, value))
@@ -137,7 +137,7 @@ bool LocalSettings::isShareable(const QString &key, const QString &value)
     return definition && definition->canBeShared && isValidValue(key, value);
 }
 
-bool LocalSettings::store(const QString &key, const QString &value)
+bool LocalSettings::storeIfValid(const QString &key, const QString &value)
 {
     if (!isValidValue(key, value))
         return false;

@@ -26,5 +26,5 @@ bool isValidValue(const QString &key, const QString &value);
 // Whether the setting can be sent to other workstations. Also checked when a setting arrives from another workstation.
 bool isShareable(const QString &key, const QString &value);
 // Stores the value and applies it immediately. Returns false without storing it if the value isn't valid.
-bool store(const QString &key, const QString &value);
+bool storeIfValid(const QString &key, const QString &value);
 } // namespace LocalSettings

@@ -52,7 +52,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
         auto &line = serverUrls[currentUrlIndex];
         if (answer)
             line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
-        else if (!answer.timedOut)
+        else if (!answer.hasTimedOut)
             line.speed = 0;
         if (answer && elapsed < 1000 && downloadSizeInKb < 1000) {
             downloadSizeInKb = downloadSizeInKb < 100 ? downloadSizeInKb * 10 : downloadSizeInKb == 100 ? 500 : 1000;
@@ -66,7 +66,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
 
 } // namespace
 
-bool isVendorUrl(const QString &address) { return QUrl(normalizeAddress(address)).host().endsWith(vendorDomain); }
+bool isVendorUrl(const QString &address) { return QUrl(normalizeUrl(address)).host().endsWith(vendorDomain); }
 
 QString speedText(const server_url &line)
 {
@@ -74,7 +74,7 @@ QString speedText(const server_url &line)
     return speed.toString() + "KB/S";
 }
 
-QString normalizeAddress(const QString &address)
+QString normalizeUrl(const QString &address)
 {
     const bool hasScheme =
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
@@ -82,12 +82,12 @@ QString normalizeAddress(const QString &address)
            (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
 }
 
-QString normalizeAddresses(const QString &list)
+QString normalizeUrlList(const QString &list)
 {
     QStringList lines;
     static const QRegularExpression separators("[,，;\\s]+");
     for (const auto &line : list.split(separators, Qt::SkipEmptyParts)) {
-        lines << normalizeAddress(line);
+        lines << normalizeUrl(line);
         if (QUrl(lines.last()).host().isEmpty())
             return {};
     }
@@ -107,7 +107,7 @@ void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done)
     QList<server_url> lines;
     for (const auto &address : addresses.split(u',')) {
         server_url line;
-        line.url = normalizeAddress(address);
+        line.url = normalizeUrl(address);
         line.urlName = "";
         line.speed = 0;
         lines << line;
@@ -150,7 +150,7 @@ std::pair<QString, double> findFastestUrl(const QList<server_url> &lines, const 
 
 void setSelectedUrl(const QString &address, bool training)
 {
-    const QString line = normalizeAddress(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
+    const QString line = normalizeUrl(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
     RemoteConn::url = line;
     RemoteConn::setEndpoint(context + "/messagebroker/amf");
     RemoteConn::messageEndpoint = context + "/messagebroker/amfpolling";
@@ -177,7 +177,7 @@ static void normalizeAndMeasureUrls(QList<server_url> lines,
                                     const std::function<void(const QList<server_url> &lines)> &done)
 {
     for (auto &line : lines) {
-        line.url = normalizeAddress(line.url.trimmed());
+        line.url = normalizeUrl(line.url.trimmed());
         line.speed = 0;
     }
     measureUrlSpeeds(lines, {Service::dispatcher(), done});

@@ -24,10 +24,10 @@ bool isVendorUrl(const QString &address);
 // them, too.
 QString speedText(const server_url &line);
 // Adds "http://" at the beginning and "/" at the end if they are missing.
-QString normalizeAddress(const QString &address);
-// Calls normalizeAddress() for each URL in a list that the user has entered. Returns an empty string if one of them
+QString normalizeUrl(const QString &address);
+// Calls normalizeUrl() for each URL in a list that the user has entered. Returns an empty string if one of them
 // isn't valid.
-QString normalizeAddresses(const QString &list);
+QString normalizeUrlList(const QString &list);
 
 // Selects the line that is used for all requests to the server. In training mode, the server uses a separate database.
 void setSelectedUrl(const QString &address, bool training = false);

@@ -84,7 +84,7 @@ void UpdateChain::startSteps(Step first, Step end)
         needsAnotherCheck = true;
         return;
     }
-    lastStepNumber = end;
+    finalStepNumber = end;
     currentStepNumber = first;
     setPhase(Checking);
     steps[currentStepNumber]->check();
@@ -92,7 +92,7 @@ void UpdateChain::startSteps(Step first, Step end)
 
 void UpdateChain::startNextStep()
 {
-    if (currentStepNumber < lastStepNumber) {
+    if (currentStepNumber < finalStepNumber) {
         currentStepNumber = Step(currentStepNumber + 1);
         setPhase(Checking);
         steps[currentStepNumber]->check();

@@ -63,7 +63,7 @@ private:
 
     std::array<UpdateStep *, End> steps;
     std::array<bool, End> requiredUpdates{};
-    Step currentStepNumber = Installer, lastStepNumber = Installer;
+    Step currentStepNumber = Installer, finalStepNumber = Installer;
     Phase state = Idle;
     bool hasInstalledUpdate = false;
     bool needsAnotherCheck = false; // the user has selected another server during a download

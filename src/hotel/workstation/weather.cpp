@@ -23,7 +23,7 @@ void getWeatherByName(Callback<QList<ForecastDay>> done)
     Http::get(QUrl(LoadConfig::weatherURL), {done, handleReply}, {.isInBackground = true});
 }
 
-void getPicture(const QString &name, Callback<QByteArray> done)
+void fetchPicture(const QString &name, Callback<QByteArray> done)
 {
     const auto address =
         QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
@@ -36,15 +36,16 @@ QList<ForecastDay> parseForecast(const QStringList &texts)
     static constexpr struct
     {
         const char *day;
-        int description, degrees, wind, picture;
+        int descriptionIndex, temperatureIndex, windIndex, pictureIndex;
     } positions[] = {
         {"weather_today", 6, 5, 7, 8}, {"tomorrow", 13, 12, 14, 15}, {"day_after_tomorrow", 18, 17, 19, 20}};
-    if (texts.size() <= positions[2].picture)
+    if (texts.size() <= positions[2].pictureIndex)
         return {};
     QList<ForecastDay> days;
     for (const auto &position : positions)
-        days.append({position.day, texts[position.description].section(u' ', 1, 1),
-                     texts[position.degrees] + u'\n' + texts[position.wind], texts[position.picture]});
+        days.append({position.day, texts[position.descriptionIndex].section(u' ', 1, 1),
+                     texts[position.temperatureIndex] + u'\n' + texts[position.windIndex],
+                     texts[position.pictureIndex]});
     return days;
 }
 

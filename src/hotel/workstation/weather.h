@@ -18,7 +18,7 @@ struct ForecastDay
 bool isConfigured();
 // Passes the forecast for today and the next two days, or an empty list if there is none.
 void getWeatherByName(Callback<QList<ForecastDay>> done);
-void getPicture(const QString &name, Callback<QByteArray> done);
+void fetchPicture(const QString &name, Callback<QByteArray> done);
 // Parses the reply of the weather service: a list of texts in which each value has a fixed index.
 QList<ForecastDay> parseForecast(const QStringList &texts);
 

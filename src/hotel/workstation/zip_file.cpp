@@ -53,11 +53,11 @@ std::optional<QByteArray> ZipFile::content(const QString &name) const
 {
     const auto entry =
         std::find_if(entries.begin(), entries.end(), [&](const Entry &entry) { return entry.name == name; });
-    if (entry == entries.end() || qsizetype(entry->offset) + fileHeaderSize > archive.size())
+    if (entry == entries.end() || qsizetype(entry->fileHeaderOffset) + fileHeaderSize > archive.size())
         return {};
-    const auto start = qsizetype(entry->offset) + fileHeaderSize +
-                       readLittleEndian<quint16>(archive, entry->offset + 26) +
-                       readLittleEndian<quint16>(archive, entry->offset + 28);
+    const auto start = qsizetype(entry->fileHeaderOffset) + fileHeaderSize +
+                       readLittleEndian<quint16>(archive, entry->fileHeaderOffset + 26) +
+                       readLittleEndian<quint16>(archive, entry->fileHeaderOffset + 28);
     const auto compressed = archive.mid(start, entry->compressedSize);
     const auto content = entry->method == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(compressed) : compressed;
     const auto checksum = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));

@@ -19,7 +19,7 @@ private:
     {
         QString name;
         int method;
-        quint32 checksum, compressedSize, size, offset;
+        quint32 checksum, compressedSize, size, fileHeaderOffset;
     };
     QByteArray archive;
     QList<Entry> entries;

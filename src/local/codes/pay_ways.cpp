@@ -47,13 +47,13 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheck
                                      QLatin1String("ORDER BY ") + order);
 }
 
-void setStageCodes(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
+void setCodesForStayStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
 // A pre-authorisation is not available at check-out. During the stay, it is completed with another transaction code for
 // bank cards, if it refers to one, otherwise with its own.
-void setStageCodes(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
+void setCodesForStayStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
 {
-    setStageCodes(way, code);
+    setCodesForStayStages(way, code);
     if (!isPreAuthorisation(code))
         return;
     way.outTa.reset();
@@ -64,7 +64,7 @@ void setStageCodes(PayWay &way, const CodeTransaction &code, bool beforeCheckout
 
 // If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
 // may pay money back to the guest.
-void setStageCodes(PayWay &way, const QList<CodeTransaction> &codes, const PaymentStageDigits &kind)
+void setCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes, const PaymentStageDigits &kind)
 {
     for (const auto &code : codes) {
         const QChar stage = codeTagDigit(code, kind.position);
@@ -86,7 +86,7 @@ void setFirstMatchingCode(PayWay &way, const QList<CodeTransaction> &codes, Test
 {
     const auto found = std::find_if(codes.begin(), codes.end(), test);
     if (found != codes.end())
-        setStageCodes(way, *found);
+        setCodesForStayStages(way, *found);
 }
 
 // Returns the payment codes that the current user may not use. The option contains entries such as {9001:ANN/BOB},
@@ -147,7 +147,7 @@ PayWay toPayWay(const Row &row, const QString &flag)
 PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 {
     auto way = toPayWay(code, QStringLiteral(""));
-    setStageCodes(way, code, filter.excludesCheckoutOnlyPayments);
+    setCodesForStayStages(way, code, filter.excludesCheckoutOnlyPayments);
     return way;
 }
 
@@ -180,7 +180,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
             ways.append(way);
     };
     const auto fillStages = [&](const PaymentStageDigits &kind) {
-        return [&](PayWay &way) { setStageCodes(way, codes, kind); };
+        return [&](PayWay &way) { setCodesForStayStages(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
         return [&codes, test](PayWay &way) { setFirstMatchingCode(way, codes, test); };
@@ -191,7 +191,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
-            setStageCodes(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
+            setCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
     });
     addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeStageDigits));
     addMethod("fy_shua_card_pay", allowsTerminalPayments(filter), fillFirstMatch(isTerminalPayment));
@@ -213,7 +213,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
-                setStageCodes(way, allCodes, category.flag == u'A' ? cashStageDigits : chequeStageDigits);
+                setCodesForStayStages(way, allCodes, category.flag == u'A' ? cashStageDigits : chequeStageDigits);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
                 setFirstMatchingCode(way, allCodes, isReceivablePayment);
@@ -260,7 +260,7 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
         if (code.code.startsWith(text, Qt::CaseInsensitive) &&
             (requested.includesReceivables || !isReceivablePayment(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));
-            setStageCodes(ways.last(), code);
+            setCodesForStayStages(ways.last(), code);
         }
     return ways;
 }
@@ -275,7 +275,7 @@ QList<PayWay> getChargeTree(const QString &text)
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
                 auto way = toPayWay(code, QStringLiteral("B"));
-                setStageCodes(way, code);
+                setCodesForStayStages(way, code);
                 way.price = u'0';
                 way.tacode = code.code;
                 node.children.append(way);

@@ -14,7 +14,7 @@ namespace LocalDBUtil {
 namespace {
 
 const auto activeCondition = QStringLiteral("isHalt = 'F'");
-const auto shownCondition = QStringLiteral("isHalt = 'F' AND isShow = 'T'");
+const auto activeAndShownCondition = QStringLiteral("isHalt = 'F' AND isShow = 'T'");
 
 QList<CodeTransaction> filterByScope(QList<CodeTransaction> codes, const QString &scope)
 {
@@ -36,16 +36,19 @@ PayWay makePayWay(const QString &descript, const QString &descriptEn, const QStr
 
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
 {
-    return filterByScope(codeRows<CodeTransaction>((shownOnly ? shownCondition : activeCondition) +
+    return filterByScope(codeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
                                                    " AND arrangeCode < '9' ORDER BY code"),
                          scope);
 }
 
-QList<CodeTransaction> getCodeTransaction() { return codeRows<CodeTransaction>(shownCondition + " ORDER BY code"); }
+QList<CodeTransaction> getCodeTransaction()
+{
+    return codeRows<CodeTransaction>(activeAndShownCondition + " ORDER BY code");
+}
 
 QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool balance, const QString &scope)
 {
-    return filterByScope(codeRows<CodeTransaction>((shownOnly ? shownCondition : activeCondition) +
+    return filterByScope(codeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
                                                    (balance ? " AND catBal = 'F'" : "") +
                                                    " AND arrangeCode > '9' ORDER BY listOrder, code"),
                          scope);
@@ -88,12 +91,13 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
 
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting)
 {
-    return codeRows<CodeTransaction>(shownCondition + " AND catPosting = ?", {catPosting});
+    return codeRows<CodeTransaction>(activeAndShownCondition + " AND catPosting = ?", {catPosting});
 }
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly)
 {
-    return findCodeRow<CodeTransaction>((shownOnly ? shownCondition : activeCondition) + " AND code = ?", {code});
+    return findCodeRow<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) + " AND code = ?",
+                                        {code});
 }
 
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
@@ -117,7 +121,8 @@ QString getRMBWayItem(const QString &stage)
     static const QHash<QString, QStringList> stages{{"Pre", {"1000", "cash_default_code"}},
                                                     {"In", {"2000", "check_default_in_code"}},
                                                     {"Out", {"3000", "check_default_out_code"}}};
-    if (const auto code = findCodeRow<CodeTransaction>(shownCondition + " AND codeTag = ?", {stages[stage].value(0)}))
+    if (const auto code =
+            findCodeRow<CodeTransaction>(activeAndShownCondition + " AND codeTag = ?", {stages[stage].value(0)}))
         return code->code;
     const QString defaultCode = getSysOptionByCatalogItem("account", stages[stage].value(1));
     return defaultCode.isEmpty() ? QStringLiteral("A") : defaultCode;
@@ -133,7 +138,7 @@ PayWay getRMBWayItem2()
 
 static std::optional<CodeTransaction> findPreAuthorisationCode()
 {
-    return findCodeRow<CodeTransaction>(shownCondition + " AND substr(codeTag, 3, 1) = '5'");
+    return findCodeRow<CodeTransaction>(activeAndShownCondition + " AND substr(codeTag, 3, 1) = '5'");
 }
 
 QString getCreditWayItem()

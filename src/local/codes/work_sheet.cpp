@@ -50,7 +50,7 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
     QList<WorkSheetDto> sheets;
     for (const auto &sheet : subSheets.isEmpty() ? QList{*topSheet} : subSheets) {
         auto &dto = sheets.emplaceBack();
-        copyFields(sheet, dto);
+        copyMatchingFields(sheet, dto);
         if (!(sheet.sysListMetaIdShow > 0))
             dto.sysListMetaIdShow = topSheet->sysListMetaIdShow.toString();
         dto.workStatuses = subSheets.isEmpty() ? statuses

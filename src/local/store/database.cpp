@@ -42,7 +42,7 @@ Database::Database(const QString &path)
     // If the file is damaged, continues with a new one, because this data can be fetched or entered again.
     if (file && isDamaged(file)) {
         close();
-        quarantineFile(path);
+        renameDamagedFile(path);
         open();
     }
 }

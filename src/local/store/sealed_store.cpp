@@ -127,7 +127,7 @@ void queueWrite(const QString &owner, const QString &key, const QVariant &value,
         QObject::connect(retryTimer, &QTimer::timeout, retryPendingWrites);
     }
     if (!retryTimer->isActive())
-        retryTimer->start(SealedStore::retryInterval);
+        retryTimer->start(SealedStore::writeRetryInterval);
 }
 
 QVariantList decryptRows(const QList<KeptWork> &rows)

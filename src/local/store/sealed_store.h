@@ -15,7 +15,7 @@ namespace SealedStore {
 // informed, and the program tries again until it succeeds. A value with an `expiryTime` is deleted after that time, and
 // only load() returns it, not loadAll().
 void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {});
-inline std::chrono::milliseconds retryInterval{60000};
+inline std::chrono::milliseconds writeRetryInterval{60000};
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
 void changeOwner(const QString &owner, const QString &newOwner);

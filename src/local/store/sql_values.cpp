@@ -47,10 +47,10 @@ QDateTime readDate(sqlite3_stmt *statement, int column)
 }
 
 template <class T>
-T fieldValue(const RecordField &field, const void *record)
+T readRecordField(const RecordField &field, const void *record)
 {
     T value{};
-    field.read(record, &value);
+    field.readRawValue(record, &value);
     return value;
 }
 
@@ -88,26 +88,26 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordFi
 {
     switch (field.kind) {
     case RecordField::Text:
-        return bindText(statement, parameterIndex, fieldValue<QString>(field, record));
+        return bindText(statement, parameterIndex, readRecordField<QString>(field, record));
     case RecordField::Number:
-        sqlite3_bind_double(statement, parameterIndex, fieldValue<Num>(field, record).toDouble());
+        sqlite3_bind_double(statement, parameterIndex, readRecordField<Num>(field, record).toDouble());
         return;
     case RecordField::Amount:
-        sqlite3_bind_double(statement, parameterIndex, fieldValue<Money>(field, record).toDouble());
+        sqlite3_bind_double(statement, parameterIndex, readRecordField<Money>(field, record).toDouble());
         return;
     case RecordField::Double:
-        sqlite3_bind_double(statement, parameterIndex, fieldValue<double>(field, record));
+        sqlite3_bind_double(statement, parameterIndex, readRecordField<double>(field, record));
         return;
     case RecordField::Integer:
-        sqlite3_bind_int(statement, parameterIndex, fieldValue<int>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, readRecordField<int>(field, record));
         return;
     case RecordField::Flag:
-        sqlite3_bind_int(statement, parameterIndex, fieldValue<bool>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, readRecordField<bool>(field, record));
         return;
     case RecordField::Date:
-        return bindDate(statement, parameterIndex, fieldValue<QDateTime>(field, record));
+        return bindDate(statement, parameterIndex, readRecordField<QDateTime>(field, record));
     case RecordField::Bytes:
-        return bindBytes(statement, parameterIndex, fieldValue<QByteArray>(field, record));
+        return bindBytes(statement, parameterIndex, readRecordField<QByteArray>(field, record));
     default:
         return bind(statement, parameterIndex, field.value(record));
     }
@@ -137,7 +137,7 @@ void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &fie
     const auto write = [&](auto value) {
         if (isNull)
             value = {};
-        field.write(record, &value);
+        field.writeRawValue(record, &value);
     };
     switch (field.kind) {
     case RecordField::Text:

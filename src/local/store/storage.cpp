@@ -12,14 +12,14 @@ static std::function<void(const QString &, const QString &)> dataLossHandler;
 namespace {
 
 // The free disk space that the program needs, in bytes. It is enough for all code tables of a large hotel.
-constexpr qint64 requiredSpace = 64 << 20;
+constexpr qint64 requiredDiskSpace = 64 << 20;
 
-bool isFolderWritable(const QString &folder)
+bool canWriteDatabases(const QString &folder)
 {
     const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
     QTemporaryFile testFile(databases.filePath("room"));
     if (!QDir().mkpath(databases.path()) || !testFile.open() ||
-        posix_fallocate(testFile.handle(), 0, requiredSpace) != 0)
+        posix_fallocate(testFile.handle(), 0, requiredDiskSpace) != 0)
         return false;
     const auto files = databases.entryInfoList({"*.db"}, QDir::Files);
     return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });
@@ -57,13 +57,13 @@ void setStorageFolder(const QString &folder) { selectedStorageFolder = folder; }
 bool useMemoryIfDiskUnwritable()
 {
     const auto folder = storageFolder();
-    if (isFolderWritable(folder))
+    if (canWriteDatabases(folder))
         return false;
     for (const auto &parentFolder :
          {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
         static std::unique_ptr<QTemporaryDir> memoryFolder; // is deleted when the program ends
         memoryFolder = std::make_unique<QTemporaryDir>(parentFolder + "/mivo-");
-        if (parentFolder.isEmpty() || !memoryFolder->isValid() || !isFolderWritable(memoryFolder->path()))
+        if (parentFolder.isEmpty() || !memoryFolder->isValid() || !canWriteDatabases(memoryFolder->path()))
             continue;
         copyFolderWithoutLog(folder, memoryFolder->path());
         setStorageFolder(memoryFolder->path());
@@ -72,7 +72,7 @@ bool useMemoryIfDiskUnwritable()
     return true;
 }
 
-void quarantineFile(const QString &path)
+void renameDamagedFile(const QString &path)
 {
     QString renamedPath = path + QLatin1String(".damaged");
     for (int i = 2; QFile::exists(renamedPath); ++i)

@@ -13,7 +13,7 @@ void setStorageFolder(const QString &folder);
 bool useMemoryIfDiskUnwritable();
 
 // Renames a damaged file, so that the program can create a new one.
-void quarantineFile(const QString &path);
+void renameDamagedFile(const QString &path);
 // Sets the function that informs the user of lost data. It gets the path of the file, and the path to which the damaged
 // file was renamed. Any thread may call it.
 void setDataLossHandler(std::function<void(const QString &path, const QString &renamedPath)> handler);

@@ -67,7 +67,7 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
 }
 
 template <class Service>
-ListView::Table guestTable(const Service &fetchGuests, const QList<GridColumn> &columns)
+ListView::Table guestTableDefinition(const Service &fetchGuests, const QList<GridColumn> &columns)
 {
     return {.source = [fetchGuests](const ListQuery &, const ListCallback &answer) { fetchGuests({}, answer); },
             .columns = columns,
@@ -96,7 +96,7 @@ Action<Rows> openStayAction()
     return {.caption = "front_query_open",
             .icon = "edit",
             .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
-            .call = [](const Rows &rows, const CompletionHandler &) { openStay(value(rows[0], "id").toDouble()); }};
+            .execute = [](const Rows &rows, const CompletionHandler &) { openStay(value(rows[0], "id").toDouble()); }};
 }
 
 bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
@@ -115,25 +115,27 @@ QList<AuditStepDefinition> auditStepDefinitions()
 {
     return {
         {"arrivals",
-         guestTable(findNightAuditMasterNoArrAudit,
-                    {{"rsvNo", "res_no_vy_now_arrive", 80},
-                     {"username", "guest_name", 130},
-                     {.field = "rmtype",
-                      .title = "room_type",
-                      .width = 100,
-                      .text = [](const QVariant &row) { return FrontDesk::roomTypeText(row); }},
-                     {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
-                     dateTimeColumn("arr", "arriving"),
-                     dateTimeColumn("keepTime", "remain_datetime"),
-                     {"mobile", "phone_no", 110},
-                     balanceColumn}),
+         guestTableDefinition(findNightAuditMasterNoArrAudit,
+                              {{"rsvNo", "res_no_vy_now_arrive", 80},
+                               {"username", "guest_name", 130},
+                               {.field = "rmtype",
+                                .title = "room_type",
+                                .width = 100,
+                                .text = [](const QVariant &row) { return FrontDesk::roomTypeText(row); }},
+                               {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
+                               dateTimeColumn("arr", "arriving"),
+                               dateTimeColumn("keepTime", "remain_datetime"),
+                               {"mobile", "phone_no", 110},
+                               balanceColumn}),
          {openStayAction(),
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
            .isEnabled =
-               [](const Rows &rows) { return hasSelection(rows) && !BusinessDay::isBeforeNoon(DateUtils::bizDate); },
+               [](const Rows &rows) {
+                   return hasSelection(rows) && !BusinessDay::isServerTimeBeforeNoon(DateUtils::bizDate);
+               },
            .prepare = confirmNoShows,
-           .call =
+           .execute =
                [](const Rows &rows, const CompletionHandler &done) {
                    QVariantList ids;
                    for (const auto &row : rows)
@@ -141,8 +143,8 @@ QList<AuditStepDefinition> auditStepDefinitions()
                    noshowAndSettleNoArrCredit({}, ids, done);
                }}},
          "front_query_open"},
-        {"departures", guestTable(findMasterNoLeave, stayColumns), {openStayAction()}, "front_query_open"},
-        {"prices", guestTable(findMasterInfoMissing, stayColumns), {openStayAction()}, "front_query_open"},
+        {"departures", guestTableDefinition(findMasterNoLeave, stayColumns), {openStayAction()}, "front_query_open"},
+        {"prices", guestTableDefinition(findMasterInfoMissing, stayColumns), {openStayAction()}, "front_query_open"},
         {"shifts",
          {.source = "list_open_cashier_f",
           .columns = {{"userCode", "code", 80},
@@ -157,7 +159,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
            .icon = "lock",
            .isEnabled = hasSelection,
            .question = confirmationText("night_audit_close_books", "userCode"),
-           .call = closeShifts}},
+           .execute = closeShifts}},
          "books_close"},
         {"adjustments",
          {.source =
@@ -173,7 +175,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
          {{.caption = "house_price_adjust_audit",
            .icon = "rate",
            .isEnabled = hasSelection,
-           .call =
+           .execute =
                [](const Rows &, const CompletionHandler &) {
                    openScreen(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
                }}},

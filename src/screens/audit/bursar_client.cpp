@@ -106,19 +106,19 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
     return {{.caption = "add_label",
              .icon = "add",
              .permission = "int!fin!def",
-             .call = [=](const QVariant &, const CompletionHandler &done) { edit(createRecord(), done); }},
+             .execute = [=](const QVariant &, const CompletionHandler &done) { edit(createRecord(), done); }},
             {.caption = "modify_label",
              .icon = "edit",
              .isEnabled = &QVariant::isValid,
              .permission = "int!fin!def",
-             .call = [=](const QVariant &row,
-                         const CompletionHandler &done) { edit(withHotelIds(toRecord<T>(row)), done); }},
+             .execute = [=](const QVariant &row,
+                            const CompletionHandler &done) { edit(withHotelIds(toRecord<T>(row)), done); }},
             {.caption = "delete_label",
              .icon = "delete",
              .isEnabled = &QVariant::isValid,
              .permission = "int!fin!def",
              .question = "delete_sure",
-             .call = [=](const QVariant &row, const CompletionHandler &done) {
+             .execute = [=](const QVariant &row, const CompletionHandler &done) {
                  remove(Num(value(row, "id").toDouble()).toString(), done);
              }}};
 }
@@ -163,13 +163,13 @@ struct EditBurSarOut : HistroyClient
                          .rules = FieldRules{.rangeBegin = {"from"}, .isBesidePreviousField = true},
                          .initialValue = yesterday,
                          .searchesOnEdit = true}},
-             .rowCountText = "bursar_counted",
+             .rowCountTextKey = "bursar_counted",
              .summaries = {sumOf("bursar_debit", amountIfOnSide("J")), sumOf("bursar_credit", amountIfOnSide("D"))}});
         connect(voucherList->grid, &Grid::rowsSelected, this, [this] {
             voucherEntryList->clear();
             voucherEntryList->search();
         });
-        connect(voucherList, &ListView::rowsChanged, this, [this] {
+        connect(voucherList, &ListView::visibleRowsChanged, this, [this] {
             if (!voucherList->grid->selectedItem().isValid() && voucherList->grid->model()->rowCount() > 0)
                 voucherList->grid->selectRow(0);
         });
@@ -179,9 +179,9 @@ struct EditBurSarOut : HistroyClient
               .icon = "export",
               .isEnabled = [this](const QVariant &) { return !voucherEntryList->fetchedRows().isEmpty(); },
               .permission = "int!fin!out",
-              .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
+              .execute = [this](const QVariant &, const CompletionHandler &) { sure(); }},
              createReturnHomeAction()});
-        connect(voucherEntryList, &ListView::rowsChanged, actions, &ActionList::refresh);
+        connect(voucherEntryList, &ListView::visibleRowsChanged, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {voucherList, 2}, {voucherEntryList, 3}}, 1}, new ActionBar(actions)}.attachTo(
             this);
     }
@@ -249,7 +249,7 @@ struct EditBurSarDefine : HistroyClient
         , voucherLineList(new ListView(
               {.source =
                    [](const ListQuery &query, const ListCallback &answer) {
-                       Vouchers::fetchVoucherKindLines(query.fields["code"].toString(), answer);
+                       Vouchers::fetchVoucherLineDefinitions(query.fields["code"].toString(), answer);
                    },
                .columns = {{"remark", "remark", 110},
                            {"bsItem", "code", 70},
@@ -288,12 +288,14 @@ struct EditBurSarDefine : HistroyClient
             [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(false, all); },
             saveBursarCode, updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
-            .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const CompletionHandler &) {
+            .caption = "bursar_items", .icon = "list", .execute = [](const QVariant &, const CompletionHandler &) {
                 (new ListBursarItemWnd)->open();
             }};
         auto lineActions = createEditActions<BursarDef>(
             "bursar_line", selectedLine, createLine,
-            [](const BursarDef &line, const ListCallback &all) { Vouchers::fetchVoucherKindLines(line.bsCode, all); },
+            [](const BursarDef &line, const ListCallback &all) {
+                Vouchers::fetchVoucherLineDefinitions(line.bsCode, all);
+            },
             saveBursarDef, updateBursarDef, deleteBursarDef);
         lineActions[0].refusalReason = [this](const QVariant &) {
             return QString::fromLatin1(voucherList->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");

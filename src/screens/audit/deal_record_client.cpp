@@ -34,8 +34,8 @@ ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
 }
 
 // Shows each value as the text of its choice, and all other values as `defaultText`.
-GridColumn choiceColumn(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
-                        const char *defaultText)
+GridColumn choiceTextColumn(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
+                            const char *defaultText)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 for (const auto &[code, text] : choices)
@@ -45,7 +45,10 @@ GridColumn choiceColumn(const QByteArray &field, const char *title, int width, c
             }};
 }
 
-SuggestDataInput *createUserField() { return new SuggestDataInput(SuggestUserList, serverList("list_user_f")); }
+SuggestDataInput *createUserField()
+{
+    return new SuggestDataInput(SuggestUserList, createServerListSource("list_user_f"));
+}
 
 struct PosDishDetailWnd : AbstractWnd
 {
@@ -63,11 +66,11 @@ struct PosDishDetailWnd : AbstractWnd
                                                        {"biz_date", "biz_date", 90, GridColumn::Text, isoDateFormat},
                                                        amountColumn("fee", "amount", 80)},
                                            .loadsWhenOpened = true});
-        billLineList->addDetails(new ListView({.source = "posDishQueryList",
-                                               .columns = {{"descript|descript_en", "goods", 130},
-                                                           {"num", "count_gridColumn_vy_now_pay_acc", 50},
-                                                           amountColumn("fee", "amount", 80)}}),
-                                 "pd.menu_id = ?");
+        billLineList->addDetailsPane(new ListView({.source = "posDishQueryList",
+                                                   .columns = {{"descript|descript_en", "goods", 130},
+                                                               {"num", "count_gridColumn_vy_now_pay_acc", 50},
+                                                               amountColumn("fee", "amount", 80)}}),
+                                     "pd.menu_id = ?");
         billLineList->setMinimumSize(Theme::size(720), Theme::size(240));
         quitBtn = pushButton("close_label", this, [this] { close(false); });
         Column{billLineList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
@@ -177,7 +180,7 @@ void openResubmitDialog(const Rows &rows, const CompletionHandler &done)
         ->open(done);
 }
 
-ListView::Table accountChangesTable()
+ListView::Table accountChangesTableDefinition()
 {
     auto *fromField = new DateField, *toField = new DateField;
     // The search covers the last week by default, because requests often wait for several days.
@@ -191,9 +194,9 @@ ListView::Table accountChangesTable()
                         conditionText("by"), conditionText("auditUser"), conditionText("accntType"),
                         conditionText("type"), answer);
                 },
-            .columns = {choiceColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
-                        codeColumn("type", "deal_record_type", 80, "account_deal_record"),
-                        choiceColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
+            .columns = {choiceTextColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
+                        codeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
+                        choiceTextColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
                         {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccountNumber},
                         {"name", "name", 120},
                         {"bizDate", "biz_date", 85, GridColumn::Text, isoDateFormat},
@@ -216,7 +219,7 @@ ListView::Table accountChangesTable()
 } // namespace
 
 AccountDealRecordClient::AccountDealRecordClient()
-    : dg(new ListView(accountChangesTable()))
+    : dg(new ListView(accountChangesTableDefinition()))
 {
     setRefreshEnable(true);
     actions = new SelectedRowActions<Rows>(
@@ -230,7 +233,7 @@ AccountDealRecordClient::AccountDealRecordClient()
                                              : !allRowsHaveState(rows, "R") ? "deal_record_decided"
                                                                             : "");
               },
-          .call = openApprovalDialog},
+          .execute = openApprovalDialog},
          {.caption = "deal_record_again",
           .icon = "refresh",
           .refusalReason =
@@ -239,11 +242,11 @@ AccountDealRecordClient::AccountDealRecordClient()
                                              : !allRowsHaveState(rows, "F") ? "deal_record_choose_refused"
                                                                             : "");
               },
-          .call = openResubmitDialog},
+          .execute = openResubmitDialog},
          {.caption = "account_handle",
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
-          .call = [](const Rows &rows, const CompletionHandler &) { openChangedAccount(rows[0]); }},
+          .execute = [](const Rows &rows, const CompletionHandler &) { openChangedAccount(rows[0]); }},
          createReturnHomeAction<Rows>()},
         "account_handle");
     Column{{dg, 1}, new ActionBar(actions)}.attachTo(this);

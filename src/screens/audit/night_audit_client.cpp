@@ -62,7 +62,7 @@ SubNightAuditStep::SubNightAuditStep()
         bool hasStarted, isBusy;
         QDateTime day; // the day that the user is asked to close
     };
-    actions = new Actions<ClosingState>(
+    actions = new ContextActionList<ClosingState>(
         this,
         {{.caption = "night_audit_close",
           .icon = "audit",
@@ -71,19 +71,21 @@ SubNightAuditStep::SubNightAuditStep()
           .permission = "act!audit",
           .prepare = [this](const ClosingState &state,
                             const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
-          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
+          .execute = [](const ClosingState &state,
+                        const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
           .isShown = [](const ClosingState &state) { return state.hasStarted; },
           .isEnabled =
               [this](const ClosingState &state) { return !state.isBusy && auditState.flag == AuditResultDto::OWNER; },
           .permission = "act!audit",
-          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
+          .execute = [](const ClosingState &state,
+                        const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
           .isShown = [](const ClosingState &state) { return !state.hasStarted; },
           .permission = "act!retotal",
-          .call = [](const ClosingState &, const CompletionHandler &) { windowHooks.openReportRebuild(true); }},
+          .execute = [](const ClosingState &, const CompletionHandler &) { mainWindowHooks.openReportRebuild(true); }},
          createReturnHomeAction<ClosingState>()},
         [this] {
             return ClosingState{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
@@ -164,7 +166,8 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
-    BusinessDay::isBeforeNoon(day) ? TheAlert::confirmDefaultNo(text, proceed) : TheAlert::confirm(text, proceed);
+    BusinessDay::isServerTimeBeforeNoon(day) ? TheAlert::confirmDefaultNo(text, proceed)
+                                             : TheAlert::confirm(text, proceed);
 }
 
 NightAuditView::NightAuditView()
@@ -274,7 +277,7 @@ void NightAuditView::handleClosingFinished()
     sna->isNewDayStarted = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
         return; // only users with the right to generate reports are told that reports are missing
-    const auto rebuildReports = [] { windowHooks.openReportRebuild(false); };
+    const auto rebuildReports = [] { mainWindowHooks.openReportRebuild(false); };
     if (openFlag())
         rebuildReports();
     else

@@ -104,7 +104,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
                     .text =
                         [](const QVariant &row) {
                             return value(row, "isDone") == QVariant("T")
-                                       ? ReportRebuild::durationText(value(row, "duration").toInt())
+                                       ? ReportRebuild::formatDuration(value(row, "duration").toInt())
                                        : QString();
                         }}}))
     , progressBarLabel(new QLabel)
@@ -138,11 +138,11 @@ void NightAuditReBuildReportFlowProcessWnd::showRebuildProgress()
     if (currentProcessIndex >= rows.size())
         return progressBarLabel->clear();
     dg->selectRow(currentProcessIndex);
-    const auto remainingTime = ReportRebuild::durationText(rebuild->remainingSeconds());
+    const auto remainingTime = ReportRebuild::formatDuration(rebuild->remainingSeconds());
     progressBarLabel->setText(
         rebuild->secondsUntilRetry() > 0
             ? LanguageUtil::getMessage(Language::text("night_audit_waits"),
-                                       ReportRebuild::durationText(rebuild->secondsUntilRetry()), remainingTime)
+                                       ReportRebuild::formatDuration(rebuild->secondsUntilRetry()), remainingTime)
             : Language::text("handling_colon") +
                   LanguageUtil::localizedName(rows[currentProcessIndex].descript,
                                               rows[currentProcessIndex].descriptEn) +

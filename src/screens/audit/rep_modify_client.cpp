@@ -15,14 +15,14 @@ using namespace RepJourHistoryCustomFacadeService;
 
 namespace {
 
-QString amountText(const QVariant &row, const QByteArray &field)
+QString formatAmount(const QVariant &row, const QByteArray &field)
 {
     return QString::number(value(row, field).toDouble(), 'f', 2);
 }
 
-GridColumn amountColumnFor(const QByteArray &field, const char *title)
+GridColumn createAmountColumn(const QByteArray &field, const char *title)
 {
-    return {.field = field, .title = title, .text = [field](const QVariant &row) { return amountText(row, field); }};
+    return {.field = field, .title = title, .text = [field](const QVariant &row) { return formatAmount(row, field); }};
 }
 
 void fetchReportRows(const QDateTime &day, const ListCallback &rows)
@@ -37,9 +37,9 @@ const RecordStore<RepJourHistoryCustom> reportRowStore{
         [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchReportRows(record.bizDate, rows); }),
     .change = saveOrUpdateRepJourHistoryCustom};
 
-const QList<GridColumn> reportValueColumns{amountColumnFor("day", "rep_jour_custom_day"),
-                                           amountColumnFor("month", "rep_jour_custom_month"),
-                                           amountColumnFor("year", "rep_jour_custom_year")};
+const QList<GridColumn> reportValueColumns{createAmountColumn("day", "rep_jour_custom_day"),
+                                           createAmountColumn("month", "rep_jour_custom_month"),
+                                           createAmountColumn("year", "rep_jour_custom_year")};
 
 } // namespace
 
@@ -115,10 +115,10 @@ void RepModifyClient::showCorrectedAmounts()
     for (const auto &row : dg->rows()) {
         const auto originalRow = originalRows.value(Num(value(row, "id").toDouble()).toString());
         for (const auto &column : reportValueColumns)
-            if (originalRow.isValid() && amountText(originalRow, column.field) != amountText(row, column.field))
+            if (originalRow.isValid() && formatAmount(originalRow, column.field) != formatAmount(row, column.field))
                 corrections << localizedValue(row, "descript|descriptEn").toString() + ", " +
-                                   Language::text(column.title) + ": " + amountText(originalRow, column.field) + " → " +
-                                   amountText(row, column.field);
+                                   Language::text(column.title) + ": " + formatAmount(originalRow, column.field) +
+                                   " → " + formatAmount(row, column.field);
     }
     changesLabel->setText(corrections.join(u'\n'));
 }

@@ -83,7 +83,7 @@ void MealCardReader::findRoomOfCard(const DeviceReply &reply)
         readDoorcardMapbyLockNo(cardOrLockNumber,
                                 {callbackOwner,
                                  [this](const std::optional<DoorcardMap> &lock) {
-                                     reportRoomOfGuest(lock ? lock->rmno : QString(), {});
+                                     reportIdentifiedGuest(lock ? lock->rmno : QString(), {});
                                      const int pauseSeconds =
                                          optionValue("package", "auto_read_card_delay_set").toInt();
                                      if (lock && pauseSeconds > 0 && isReadingContinuously())
@@ -95,14 +95,14 @@ void MealCardReader::findRoomOfCard(const DeviceReply &reply)
                                     {callbackOwner,
                                      [this](const std::optional<DoorcardLog> &card) {
                                          const auto lastCardLog = card.value_or(DoorcardLog());
-                                         reportRoomOfGuest(lastCardLog.rmno, lastCardLog.accnt);
+                                         reportIdentifiedGuest(lastCardLog.rmno, lastCardLog.accnt);
                                      }},
                                     rejectCard);
     else
         Q_EMIT cardRejected(Language::text(cardKind.isEmpty() ? "interface_no_data" : "instruct_error"));
 }
 
-void MealCardReader::reportRoomOfGuest(const QString &rmno, const QString &accnt)
+void MealCardReader::reportIdentifiedGuest(const QString &rmno, const QString &accnt)
 {
     if (rmno.isEmpty())
         return cardRejected(unknownDoorCardText());

@@ -37,7 +37,7 @@ Q_SIGNALS:
 private:
     void handleCardReply(const DeviceReply &reply);
     void findRoomOfCard(const DeviceReply &reply);
-    void reportRoomOfGuest(const QString &rmno, const QString &accnt);
+    void reportIdentifiedGuest(const QString &rmno, const QString &accnt);
 
     QPointer<QObject> callbackOwner;
     DeviceChannel *encoder = nullptr; // deleted together with the owner

@@ -10,7 +10,7 @@ namespace {
 const GridColumn roomNumberColumn{"rmno", "room_no", 70};
 
 // Shows the field as a number, because the server sends it as text.
-GridColumn createMealColumn(const QByteArray &field, const QString &title, int width)
+GridColumn createNumberColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) -> QVariant {
                 return value(row, field).toDouble();
@@ -29,15 +29,15 @@ ListSummary createMealCountSummary(const char *caption, const char *field)
 
 } // namespace
 
-ListView::Table mealTable(const ListSource &source)
+ListView::Table mealTableDefinition(const ListSource &source)
 {
     return {.source = source,
             .columns = {roomNumberColumn,
                         {"descript|descriptEn", "descript", 150},
                         {"name", "guest_name", 130},
-                        createMealColumn("quantity", "meal_granted", 80),
-                        createMealColumn("quantityUsed", "vuz_hasbeen_used", 80),
-                        createMealColumn("quantityleft", "vuz_surplus", 80),
+                        createNumberColumn("quantity", "meal_granted", 80),
+                        createNumberColumn("quantityUsed", "vuz_hasbeen_used", 80),
+                        createNumberColumn("quantityleft", "vuz_surplus", 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
             .summaries = {createMealCountSummary("vuz_total", "quantity"),
@@ -52,7 +52,7 @@ QVariantList toMealRows(QList<PackageBfDetail> meals)
     return toVariantRows(meals);
 }
 
-ListView::Table consumedMealTable(bool showsCancelled)
+ListView::Table consumedMealTableDefinition(bool showsCancelled)
 {
     return {.source =
                 [sta = QString(showsCancelled ? "X" : "I")](const ListQuery &query, const ListCallback &answer) {
@@ -60,7 +60,7 @@ ListView::Table consumedMealTable(bool showsCancelled)
                 },
             .columns = {roomNumberColumn,
                         {"descript", "descript", 150},
-                        createMealColumn("quantity", "vuz_hasbeen_used", 70),
+                        createNumberColumn("quantity", "vuz_hasbeen_used", 70),
                         {"createUser", "create_user", 90},
                         {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}},
             .rowNameFields = "rmno descript"};
@@ -68,7 +68,7 @@ ListView::Table consumedMealTable(bool showsCancelled)
 
 QWidget *createAllMealsPage()
 {
-    auto table = mealTable([](const ListQuery &, const ListCallback &answer) {
+    auto table = mealTableDefinition([](const ListQuery &, const ListCallback &answer) {
         breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});
     });
     table.loadsWhenOpened = true;
@@ -83,8 +83,8 @@ QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> 
                 .icon = "undo",
                 .isEnabled = [](const QVariant &meal) { return meal.isValid(); },
                 .question = "meal_take_back_question",
-                .call = [](const QVariant &meal,
-                           const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(meal), done); }}});
+                .execute = [](const QVariant &meal,
+                              const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(meal), done); }}});
     QObject::connect(actions, &ActionList::actionFinished, list, [cancelled] { cancelled(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);

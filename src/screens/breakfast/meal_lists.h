@@ -5,11 +5,11 @@
 struct PackageBfDetail;
 
 // Describes a list of the breakfasts that guests are entitled to, with totals. toMealRows() creates its rows.
-ListView::Table mealTable(const ListSource &source);
+ListView::Table mealTableDefinition(const ListSource &source);
 QVariantList toMealRows(QList<PackageBfDetail> meals);
 // Describes a list of the breakfasts that were consumed today, or of those that were cancelled if `showsCancelled`.
 // The search field "rmno" limits it to one room.
-ListView::Table consumedMealTable(bool showsCancelled = false);
+ListView::Table consumedMealTableDefinition(bool showsCancelled = false);
 
 QWidget *createAllMealsPage();
 // Creates a page with the list of consumed breakfasts, and a button that cancels the selected one.

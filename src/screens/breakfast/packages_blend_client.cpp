@@ -40,25 +40,25 @@ PackagesBlendClient::PackagesBlendClient()
                          [this] { setContinuousReading(!cardReader->isReadingContinuously()); }))
     , timeTi(new CusNumericStepper(1, 60))
     , sign(new QLabel)
-    , readerStatus(new QLabel)
+    , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
-    , tabs(new Tabs(
-          {{"vuz_guest_information", [this] { return createRoomPage(); }},
-           {"vuz_available_andused", createAllMealsPage},
-           {"vuz_todayused_and_detail",
-            [this] {
-                return createConsumedMealsPage(tableLoadedWhenOpened(consumedMealTable()),
-                                               {this, [this] { handleMealCancelled(); }});
-            }},
-           {"vuz_revocation_details", [] { return new ListView(tableLoadedWhenOpened(consumedMealTable(true))); }}}))
-    , cardReader(new MealCardReader(this, [this] { return currentGuest || Popup::isCoveredByModalPopup(this); }))
+    , tabs(new Tabs({{"vuz_guest_information", [this] { return createRoomPage(); }},
+                     {"vuz_available_andused", createAllMealsPage},
+                     {"vuz_todayused_and_detail",
+                      [this] {
+                          return createConsumedMealsPage(tableLoadedWhenOpened(consumedMealTableDefinition()),
+                                                         {this, [this] { handleMealCancelled(); }});
+                      }},
+                     {"vuz_revocation_details",
+                      [] { return new ListView(tableLoadedWhenOpened(consumedMealTableDefinition(true))); }}}))
+    , cardReader(new MealCardReader(this, [this] { return currentMealCheck || Popup::isCoveredByModalPopup(this); }))
 {
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
     setPlaceholder(roomNumberInput, "room_no");
     setStyleClass(roomNumberInput, "figure");
     roomNumberInput->setFixedWidth(Theme::size(110));
-    setStyleClass(readerStatus, "muted");
+    setStyleClass(readerStatusLabel, "muted");
     if (const int seconds = optionValue("package", "auto_read_second").toInt(); seconds != 1)
         timeTi->setValue(seconds > 0 ? seconds : 3);
     sign->setAlignment(Qt::AlignCenter);
@@ -70,8 +70,8 @@ PackagesBlendClient::PackagesBlendClient()
     });
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
-            [this] { finishMealCheck(Unknown, formatRoomMessage("meal_slow", currentGuest->rmno)); });
-    connect(cardReader, &MealCardReader::statusChanged, readerStatus, &QLabel::setText);
+            [this] { finishMealCheck(Unknown, formatRoomMessage("meal_slow", currentMealCheck->rmno)); });
+    connect(cardReader, &MealCardReader::statusChanged, readerStatusLabel, &QLabel::setText);
     connect(cardReader, &MealCardReader::noCardFound, this, [this] {
         if (!isTypingRoomNumber())
             roomNumberInput->setText({});
@@ -79,7 +79,7 @@ PackagesBlendClient::PackagesBlendClient()
     connect(cardReader, &MealCardReader::guestIdentified, this,
             [this](const QString &rmno, const QString &accnt) { startMealCheck({.rmno = rmno, .accnt = accnt}); });
     connect(cardReader, &MealCardReader::cardRejected, this, [this](const QString &text) {
-        if (currentGuest)
+        if (currentMealCheck)
             return showToast(text, ToastKind::Error);
         showRoomNumber({});
         loadRoomData();
@@ -89,7 +89,7 @@ PackagesBlendClient::PackagesBlendClient()
     auto *search = pushButton("search_label", this, [this] { checkFirst(); });
     Column{Row{noMargin, roomNumberInput, search, packagesSearchMode,
                pushButton("door_card_read", cardReader, [this] { cardReader->readCard(); }), timeTi, timerBt,
-               readerStatus, stretch, stationBtn,
+               readerStatusLabel, stretch, stationBtn,
                pushButton("vuz_generate_data", this,
                           [this] {
                               breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
@@ -105,9 +105,9 @@ PackagesBlendClient::PackagesBlendClient()
 QWidget *PackagesBlendClient::createRoomPage()
 {
     mealListView = new ListView(
-        mealTable([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
+        mealTableDefinition([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
     connect(mealListView->grid, &Grid::rowPicked, this, [this] {
-        if (!mealRules.usesPortionWithoutAsking && !currentGuest)
+        if (!mealRules.usesPortionWithoutAsking && !currentMealCheck)
             startMealCheck({.rmno = shownRoom});
     });
     guests = new ListView(
@@ -116,11 +116,12 @@ QWidget *PackagesBlendClient::createRoomPage()
          .columns = {{"name", "guest_name", 140},
                      {"companyDescript", "company", 130},
                      {"dep", "dep_date", 100, GridColumn::Text, isoDateFormat},
-                     choiceColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
+                     choiceTextColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    auto *consumedMealsPage = createConsumedMealsPage(consumedMealTable(), {this, [this] { handleMealCancelled(); }});
-    consumedListView = consumedMealsPage->findChild<ListView *>();
+    auto *consumedMealsPage =
+        createConsumedMealsPage(consumedMealTableDefinition(), {this, [this] { handleMealCancelled(); }});
+    consumedMealListView = consumedMealsPage->findChild<ListView *>();
     auto *page = new OCContainer;
     Column{noMargin, {mealListView, 1}, Row{noMargin, {guests, 1}, {consumedMealsPage, 1}}}.attachTo(page);
     return page;
@@ -128,7 +129,7 @@ QWidget *PackagesBlendClient::createRoomPage()
 
 void PackagesBlendClient::opened()
 {
-    mealRules = MealRules::load();
+    mealRules = MealCheckSettings::load();
     packagesSearchMode->setChecked(true);
     tabs->open(0);
     if (std::exchange(sessionOfShownData, UserManager::sessionContext()) != UserManager::sessionContext()) {
@@ -163,8 +164,8 @@ void PackagesBlendClient::closed()
     soundPlayer.stop();
     serverTimeoutTimer.stop();
     ++mealCheckNumber;
-    currentGuest.reset();
-    waitingGuests.clear();
+    currentMealCheck.reset();
+    waitingMealChecks.clear();
 }
 
 void PackagesBlendClient::refresh()
@@ -242,22 +243,22 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
         return showCheckResult(Unknown, Language::text("meal_no_station"));
     if (mealRules.checksSingleGuest && guest.accnt.isEmpty())
         return void(TheAlert::show(Language::text("meal_needs_card"), {}));
-    if (currentGuest)
-        return waitingGuests.append(guest);
-    currentGuest = guest;
-    currentGuest->isInfoOnly = !packagesSearchMode->isChecked();
+    if (currentMealCheck)
+        return waitingMealChecks.append(guest);
+    currentMealCheck = guest;
+    currentMealCheck->isInfoOnly = !packagesSearchMode->isChecked();
     showRoomNumber(guest.rmno, guest.accnt);
     tabs->open(0); // opens the tab with the data of the room that the sign displays
     showCheckResult(Neutral, guest.rmno);
     fetchMeals({contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
-                    currentGuest->meals = shownMeals = meals;
-                    if (currentGuest->isInfoOnly)
+                    currentMealCheck->meals = shownMeals = meals;
+                    if (currentMealCheck->isInfoOnly)
                         return continueMealCheck();
                     const auto handleEarlierPortions = [this](int portions) {
                         // An earlier request whose reply was lost has already consumed these portions.
                         portions
-                            ? finishMealCheck(Allowed, formatRoomMessage("meal_eaten", currentGuest->rmno, portions,
-                                                                         currentGuest->remainingPortions()))
+                            ? finishMealCheck(Allowed, formatRoomMessage("meal_eaten", currentMealCheck->rmno, portions,
+                                                                         currentMealCheck->remainingPortions()))
                             : continueMealCheck();
                     };
                     countUnconfirmedPortions(meals,
@@ -269,32 +270,32 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
 
 void PackagesBlendClient::continueMealCheck()
 {
-    const auto meal = currentGuest->availableMeal();
+    const auto meal = currentMealCheck->availableMeal();
     const auto consumeOnePortion = [this, meal] { consumeMeals({{*meal, 1}}); };
-    const Callback<> showRemainingMeals{
-        contextWhileOpen(), [this] {
-            finishMealCheck(Neutral,
-                            formatRoomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
-        }};
-    const auto step = currentGuest->nextStep(mealRules);
+    const Callback<> showRemainingMeals{contextWhileOpen(), [this] {
+                                            finishMealCheck(Neutral,
+                                                            formatRoomMessage("meal_shown", currentMealCheck->rmno,
+                                                                              currentMealCheck->remainingPortions()));
+                                        }};
+    const auto step = currentMealCheck->nextStep(mealRules);
     if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
         loadRoomData();
     switch (step) {
     case MealCheck::ShowMeals:
-        return currentGuest->meals.isEmpty()
-                   ? finishMealCheck(Refused, formatRoomMessage("meal_none", currentGuest->rmno))
+        return currentMealCheck->meals.isEmpty()
+                   ? finishMealCheck(Refused, formatRoomMessage("meal_none", currentMealCheck->rmno))
                    : showRemainingMeals();
     case MealCheck::UsePortion:
         return consumeOnePortion();
     case MealCheck::ConfirmDepartedGuest:
-        TheAlert::show(formatRoomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), [=](TheAlert::Button pressed) {
-                                                                      pressed == TheAlert::OK ? consumeOnePortion()
-                                                                                              : showRemainingMeals();
-                                                                  }});
+        TheAlert::show(formatRoomMessage("vuz_guest_checkout_isblending", currentMealCheck->rmno),
+                       Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                       {contextWhileOpen(), [=](TheAlert::Button pressed) {
+                            pressed == TheAlert::OK ? consumeOnePortion() : showRemainingMeals();
+                        }});
         return;
     case MealCheck::ChoosePortions:
-        return promptPortions(*currentGuest,
+        return promptPortions(*currentMealCheck,
                               {contextWhileOpen(),
                                [=, this](const QList<MealPortions> &meals) {
                                    meals.isEmpty() ? showRemainingMeals() : consumeMeals(meals);
@@ -304,23 +305,24 @@ void PackagesBlendClient::continueMealCheck()
         if (UserManager::checkAuth("see_master_info") != u"1")
             return offerMealPayment();
         return bfGuestDetail(
-            currentGuest->rmno,
+            currentMealCheck->rmno,
             {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
-                 guests.isEmpty() ? finishMealCheck(Refused, formatRoomMessage("meal_nobody", currentGuest->rmno))
+                 guests.isEmpty() ? finishMealCheck(Refused, formatRoomMessage("meal_nobody", currentMealCheck->rmno))
                                   : offerMealPayment();
              })},
             mealErrorHandler());
     case MealCheck::Reject:
-        return finishMealCheck(Refused, formatRoomMessage(currentGuest->meals.isEmpty() ? "meal_none" : "meal_all_used",
-                                                          currentGuest->rmno));
+        return finishMealCheck(Refused,
+                               formatRoomMessage(currentMealCheck->meals.isEmpty() ? "meal_none" : "meal_all_used",
+                                                 currentMealCheck->rmno));
     }
 }
 
 void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int earlierPortions)
 {
     const int totalPortions = earlierPortions + meals.first().portions;
-    const auto resultText = formatRoomMessage("meal_eaten", currentGuest->rmno, totalPortions,
-                                              currentGuest->remainingPortions() - totalPortions);
+    const auto resultText = formatRoomMessage("meal_eaten", currentMealCheck->rmno, totalPortions,
+                                              currentMealCheck->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
         meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
@@ -330,20 +332,20 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int ear
 
 void PackagesBlendClient::offerMealPayment()
 {
-    const bool hasNoMeals = currentGuest->meals.isEmpty();
-    const auto refusalText = formatRoomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentGuest->rmno);
+    const bool hasNoMeals = currentMealCheck->meals.isEmpty();
+    const auto refusalText = formatRoomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentMealCheck->rmno);
     const auto showRefusal = [=, this] { finishMealCheck(Refused, refusalText, true); };
     const auto paymentOptions = mealRules.allowedPayment();
-    const auto paymentQuestionKey = paymentOptions == MealRules::Room     ? "meal_offer_room"
-                                    : paymentOptions == MealRules::Points ? "meal_offer_points"
-                                                                          : "meal_offer_both";
+    const auto paymentQuestionKey = paymentOptions == MealCheckSettings::Room     ? "meal_offer_room"
+                                    : paymentOptions == MealCheckSettings::Points ? "meal_offer_points"
+                                                                                  : "meal_offer_both";
     showCheckResult(Refused, refusalText);
     playResultSound(Refused);
     const auto startPayment = [=, this] {
-        if (paymentOptions == MealRules::Room)
+        if (paymentOptions == MealCheckSettings::Room)
             return chargeCurrentMealToRoom();
         const auto promptPayment = [=, this](const QStringList &cards) {
-            promptMealPayment(currentGuest->rmno, cards, paymentOptions == MealRules::PointsOrRoom,
+            promptMealPayment(currentMealCheck->rmno, cards, paymentOptions == MealCheckSettings::PointsOrRoom,
                               {contextWhileOpen(),
                                [this](const MealPayment &mealPayment) {
                                    mealPayment.chargesRoom ? chargeCurrentMealToRoom()
@@ -351,10 +353,10 @@ void PackagesBlendClient::offerMealPayment()
                                }},
                               {contextWhileOpen(), showRefusal});
         };
-        findMemberCardsInRoom(currentGuest->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
+        findMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
                               mealErrorHandler());
     };
-    TheAlert::show(formatRoomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentGuest->rmno,
+    TheAlert::show(formatRoomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentMealCheck->rmno,
                                      Language::text(paymentQuestionKey)),
                    {}, TheAlert::YES | TheAlert::NO, nullptr,
                    {contextWhileOpen(),
@@ -364,18 +366,18 @@ void PackagesBlendClient::offerMealPayment()
 
 void PackagesBlendClient::chargeCurrentMealToRoom()
 {
-    const auto resultText = formatRoomMessage("meal_posted", currentGuest->rmno);
+    const auto resultText = formatRoomMessage("meal_posted", currentMealCheck->rmno);
     chargeMealToRoom(
-        currentGuest->rmno, *stationSettings,
+        currentMealCheck->rmno, *stationSettings,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
         mealErrorHandler());
 }
 
 void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
 {
-    const auto resultText = formatRoomMessage("meal_points_paid", currentGuest->rmno);
+    const auto resultText = formatRoomMessage("meal_points_paid", currentMealCheck->rmno);
     payMealWithPoints(
-        currentGuest->rmno, payment.cardNo, payment.points,
+        currentMealCheck->rmno, payment.cardNo, payment.points,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
         mealErrorHandler());
 }
@@ -383,25 +385,25 @@ void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
 void PackagesBlendClient::finishMealCheck(MealCheckResult state, const QString &text, bool isSoundPlayed)
 {
     showCheckResult(state, text);
-    if (!waitingGuests.isEmpty()) // the sign will show the next guest
+    if (!waitingMealChecks.isEmpty()) // the sign will show the next guest
         showToast(text, state == Allowed ? ToastKind::Success : ToastKind::Error);
     if (!isSoundPlayed)
-        playResultSound(state, currentGuest->rmno);
+        playResultSound(state, currentMealCheck->rmno);
     loadRoomData();
     loadDayTotals();
-    currentGuest.reset();
+    currentMealCheck.reset();
     ++mealCheckNumber;
     if (!cardReader->isReadingContinuously() && !Popup::isCoveredByModalPopup(this))
         roomNumberInput->setFocus();
-    if (!waitingGuests.isEmpty())
-        startMealCheck(waitingGuests.takeFirst());
+    if (!waitingMealChecks.isEmpty())
+        startMealCheck(waitingMealChecks.takeFirst());
 }
 
 void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
 {
     if (text.isEmpty())
         return;
-    if (currentGuest || !isLatest)
+    if (currentMealCheck || !isLatest)
         return showToast(text);
     showCheckResult(Allowed, text);
     loadRoomData();
@@ -411,7 +413,7 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
 // Resets the sign, because it may still say that the guest has eaten.
 void PackagesBlendClient::handleMealCancelled()
 {
-    if (!currentGuest) {
+    if (!currentMealCheck) {
         showCheckResult(Neutral, Language::text("meal_welcome"));
         roomNumberInput->setFocus(Qt::OtherFocusReason); // the next number replaces the current one
     }
@@ -436,8 +438,8 @@ Callback<Fault> PackagesBlendClient::mealErrorHandler()
     return {contextWhileOpen(), makeCurrentGuestHandler([this](const Fault &fault) {
                 const bool isRefused = PendingRequest::isCertainlyNotProcessed(fault);
                 finishMealCheck(isRefused ? Refused : Unknown,
-                                currentGuest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) +
-                                    faultText(fault));
+                                currentMealCheck->rmno +
+                                    (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) + faultText(fault));
             })};
 }
 
@@ -486,7 +488,7 @@ void PackagesBlendClient::loadRoomData()
 {
     if (shownRoom.isEmpty()) {
         shownMeals.clear();
-        for (auto *list : {mealListView, guests, consumedListView})
+        for (auto *list : {mealListView, guests, consumedMealListView})
             list->clear();
         return;
     }
@@ -496,7 +498,7 @@ void PackagesBlendClient::loadRoomData()
                     mealListView->search();
                 })});
     const ListQuery roomQuery{.fields = {{"rmno", shownRoom}}};
-    consumedListView->search(roomQuery);
+    consumedMealListView->search(roomQuery);
     if (UserManager::checkAuth("see_master_info") == u"1")
         guests->search(roomQuery);
 }

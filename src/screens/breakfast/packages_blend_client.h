@@ -76,14 +76,14 @@ private:
     void loadDayTotals();
     void setContinuousReading(bool on);
 
-    MealRules mealRules;
+    MealCheckSettings mealRules;
     QPointer<QObject> sessionOfShownData; // the login session in which the shown room and the station were loaded
     std::optional<PosBfStation> stationSettings;
-    std::optional<MealCheck> currentGuest;
+    std::optional<MealCheck> currentMealCheck;
     int mealCheckNumber = 0;
     QElapsedTimer timeSinceLastCheck;
     QTimer serverTimeoutTimer; // runs while a request is pending
-    QList<MealCheck> waitingGuests;
+    QList<MealCheck> waitingMealChecks;
     QString shownRoom, shownAccnt;
     QList<PackageBfDetail> shownMeals; // the breakfasts of the shown room
 
@@ -91,8 +91,8 @@ private:
     QCheckBox *const packagesSearchMode;
     QPushButton *const stationBtn, *const timerBt;
     QSpinBox *const timeTi;
-    QLabel *const sign, *const readerStatus, *const totalsLabel;
-    ListView *mealListView, *guests, *consumedListView;
+    QLabel *const sign, *const readerStatusLabel, *const totalsLabel;
+    ListView *mealListView, *guests, *consumedMealListView;
     Tabs *const tabs;
 
     MealCardReader *const cardReader;

@@ -82,7 +82,7 @@ CardAccountClient::CardAccountClient()
     });
     Column{header,
            new ActionBar(actions, 7),
-           {Row{noMargin, {Column{noMargin, {accountList, 1}, unitPriceRow}, 2}, {entries, 3}}, 1}}
+           {Row{noMargin, {Column{noMargin, {accountList, 1}, unitPriceRow}, 2}, {entryList, 3}}, 1}}
         .attachTo(this);
 }
 
@@ -93,13 +93,13 @@ void CardAccountClient::loadSelectedCardAccount()
     if (id != shownCard.selectedAccount.id.toString()) {
         shownCard.selectedAccount = {};
         shownCard.selectedEntry = {};
-        entries->clear();
+        entryList->clear();
         actions->refresh();
     }
     const auto showAccount = latestAccountRequest([this](const std::optional<CardAccountMaster> &account) {
         shownCard.selectedAccount = account.value_or(CardAccountMaster());
         actions->refresh();
-        entries->search();
+        entryList->search();
     });
     if (!id.isEmpty())
         CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
@@ -111,5 +111,5 @@ void CardAccountClient::handleShownCardChange()
         return accountList->reload();
     shownCard.selectedAccount = {};
     accountList->clear();
-    entries->clear();
+    entryList->clear();
 }

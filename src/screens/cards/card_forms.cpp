@@ -34,7 +34,7 @@ QObject *sessionContext() { return UserManager::sessionContext(); }
 QString cardIdText(const ShownCard &view) { return view.card.cardBase.id.toString(); }
 QString accountIdText(const ShownCard &view) { return view.selectedAccount.id.toString(); }
 
-constexpr AmountFormat useCountFormat{.floatFigure = 0, .isMoney = false};
+constexpr AmountFormat prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
 
 QList<CodeTransaction> topUpPaymentCodes() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
 
@@ -78,8 +78,8 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
 void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *chargeCodeInput =
-        new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *chargeCodeInput = new SuggestDataInput(transactionCodeListDefinition,
+                                                 [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *lowBalanceWarning = new QLabel;
     setStyleClass(lowBalanceWarning, "muted");
     lowBalanceWarning->setWordWrap(true);
@@ -116,15 +116,15 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
                          FieldRules{.check = validateChargeCode, .unknownCodeError = "select_codeTransaction"}},
                         {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
                         {"remark", "remark", new QLineEdit},
-                        {"", nullptr, lowBalanceWarning, FieldRules{.wide = true}}},
+                        {"", nullptr, lowBalanceWarning, FieldRules{.takesWholeRow = true}}},
                        sendCharge);
-    MemberCardRules::checkBalanceLimit(view.card, {lowBalanceWarning, showLowBalanceWarning});
+    MemberCardRules::checkMinimumBalance(view.card, {lowBalanceWarning, showLowBalanceWarning});
     dialog->open(done);
 }
 
 void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler &done)
 {
-    auto *useCountInput = new NumericTextinput(useCountFormat);
+    auto *useCountInput = new NumericTextinput(prepaidUseCountFormat);
     const auto validateUseCount = [useCountInput, remaining = view.selectedAccount.remainingUses()](const QVariant &) {
         return useCountInput->value() > 0 && useCountInput->value() <= remaining ? QString()
                                                                                  : QStringLiteral("card_uses_wrong");
@@ -161,7 +161,7 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
 void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &done)
 {
     const bool countsUses = view.selectedAccount.countsUses();
-    auto *differenceInput = new NumericTextinput(countsUses ? useCountFormat : AmountFormat());
+    auto *differenceInput = new NumericTextinput(countsUses ? prepaidUseCountFormat : AmountFormat());
     const auto sendAdjustment = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                                 const CompletionHandler &adjusted) {
         const auto amountText =
@@ -367,7 +367,7 @@ Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, 
     return {.caption = caption,
             .icon = icon,
             .isEnabled = &ShownCard::isLoaded,
-            .call = [screen](const ShownCard &view, const CompletionHandler &) {
+            .execute = [screen](const ShownCard &view, const CompletionHandler &) {
                 Views::openClient(screen, view.cardListRow);
             }};
 }
@@ -377,12 +377,15 @@ Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &defin
     return {.caption = "print_label",
             .icon = "print",
             .isEnabled = &ShownCard::isLoaded,
-            .call = [definition](const ShownCard &view, const CompletionHandler &) {
+            .execute = [definition](const ShownCard &view, const CompletionHandler &) {
                 openEntryPrintForm(definition, view);
             }};
 }
 
-SuggestDataInput *createTopUpPaymentField() { return new SuggestDataInput(SuggestTransaction, topUpPaymentCodes); }
+SuggestDataInput *createTopUpPaymentField()
+{
+    return new SuggestDataInput(transactionCodeListDefinition, topUpPaymentCodes);
+}
 
 // Accepts only immediate payments, because the guest can spend the money on the card at once. Rejects payments with
 // another card, deferred payments, held amounts and refunds.
@@ -409,38 +412,40 @@ QList<Action<ShownCard>> cardMoneyActions()
     return {
         requireCardPermissions(
             TopUp, "member!allowPay",
-            {.caption = "recharge", .icon = "add", .isEnabled = isOpenMoneyAccount, .call = openTopUpForm}),
+            {.caption = "recharge", .icon = "add", .isEnabled = isOpenMoneyAccount, .execute = openTopUpForm}),
         requireCardPermissions(
             TopUp, "member!allowPay,member!scanPayCard",
             {.caption = "card_account_scan",
              .icon = "scan",
              .isEnabled =
                  [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
-             .call = openTopUpByPhone}),
+             .execute = openPhonePaymentTopUp}),
         requireCardPermissions(Charge, "member!allowCharge",
                                {.caption = "card_charge_tile",
                                 .icon = "cash",
                                 .isEnabled = isAccountOpen,
                                 .refusalReason = expiredCardError,
-                                .call =
+                                .execute =
                                     [](const ShownCard &view, const CompletionHandler &done) {
                                         (view.selectedAccount.countsUses() ? openPrepaidUseDeductionForm
                                                                            : openBalanceDeductionForm)(view, done);
                                     }}),
-        requireCardPermissions(
-            Adjust, "member!accountadjust",
-            {.caption = "folio_adjust", .icon = "edit", .isEnabled = isAccountOpen, .call = openBalanceAdjustmentForm}),
+        requireCardPermissions(Adjust, "member!accountadjust",
+                               {.caption = "folio_adjust",
+                                .icon = "edit",
+                                .isEnabled = isAccountOpen,
+                                .execute = openBalanceAdjustmentForm}),
         requireCardPermissions(Transfer, "member!accountTrans",
                                {.caption = "trans_account_lable",
                                 .icon = "move",
                                 .isEnabled = isOpenMoneyAccount,
-                                .call = openMoneyTransferForm}),
+                                .execute = openMoneyTransferForm}),
         requireCardPermissions(Reverse, "member!accountstrike",
                                {.caption = "card_reverse",
                                 .icon = "undo",
                                 .isEnabled = isAccountOpen,
                                 .refusalReason = entryReversalError,
-                                .call =
+                                .execute =
                                     [](const ShownCard &view, const CompletionHandler &done) {
                                         checkPaymentNotRefunded(
                                             view, {sessionContext(), [=] { openEntryReversalForm(view, done); }},
@@ -449,14 +454,14 @@ QList<Action<ShownCard>> cardMoneyActions()
                                 .successMessage = "comm_rush_success"}),
         requireCardPermissions(
             Freeze, "",
-            {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .call = showFrozenAmounts}),
-        requireCardPermissions(Accounts, "member!accountNew",
+            {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .execute = showFrozenAmounts}),
+        requireCardPermissions(ManageAccounts, "member!accountNew",
                                {.caption = "card_new_accnt",
                                 .icon = "add",
-                                .call = openNewAccountForm,
+                                .execute = openNewAccountForm,
                                 .successMessage = "mem_reCharge_success"}),
         requireCardPermissions(
-            Accounts, "member!accountClose",
+            ManageAccounts, "member!accountClose",
             {.caption = "card_accnt_close",
              .icon = "delete",
              .isEnabled =
@@ -466,7 +471,7 @@ QList<Action<ShownCard>> cardMoneyActions()
                      return view.selectedAccount.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
                  },
              .question = "card_close_alert",
-             .call =
+             .execute =
                  [](const ShownCard &view, const CompletionHandler &done) {
                      CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
                  }}),
@@ -474,7 +479,7 @@ QList<Action<ShownCard>> cardMoneyActions()
                                {.caption = "credit_label",
                                 .icon = "wallet",
                                 .isEnabled = isOpenMoneyAccount,
-                                .call = openOverdraftLimitForm}),
+                                .execute = openOverdraftLimitForm}),
         createPrintEntriesAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),

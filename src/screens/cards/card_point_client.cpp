@@ -35,7 +35,7 @@ CardPointClient::CardPointClient()
                      {"create_user", "user", 80}},
                     {createPointSummary("prod_jifen", "produce"), createPointSummary("card_point_comsume", "apply"),
                      createPointSummary("card_points_invalid", "apply", "IN")});
-    connect(entries->grid, &Grid::rowPicked, this, [](const QVariant &entry) {
+    connect(entryList->grid, &Grid::rowPicked, this, [](const QVariant &entry) {
         const auto exchangeNumber = value(entry, "exchange_no").toString();
         if (!exchangeNumber.isEmpty())
             TheAlert::confirm(Language::text("card_exchange_print"),
@@ -45,13 +45,13 @@ CardPointClient::CardPointClient()
                                                     .parameters = {{"id", exchangeNumber}}});
                                }});
     });
-    Column{header, new ActionBar(actions), {entries, 1}}.attachTo(this);
+    Column{header, new ActionBar(actions), {entryList, 1}}.attachTo(this);
 }
 
 void CardPointClient::handleShownCardChange()
 {
     if (shownCard.isLoaded())
-        entries->search();
+        entryList->search();
     else
-        entries->clear();
+        entryList->clear();
 }

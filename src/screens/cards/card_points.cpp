@@ -71,12 +71,13 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
         ->open(done);
 }
 
-constexpr CodeListDefinition exchangeArticleList{
+constexpr CodeListDefinition exchangeArticleListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
 
 void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
 {
-    auto *articleInput = new SuggestDataInput(exchangeArticleList, serverList("exchange_item_list_f"));
+    auto *articleInput =
+        new SuggestDataInput(exchangeArticleListDefinition, createServerListSource("exchange_item_list_f"));
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
     auto *requiredPointsLabel = new QLabel;
     const auto requiredPoints = [=] {
@@ -132,22 +133,24 @@ QList<Action<ShownCard>> cardPointActions()
 {
     using enum CardOperation;
     return {
-        requireCardPermissions(EnterPoints, "member!pointinput",
-                               {.caption = "card_points_enter",
-                                .icon = "add",
-                                .call = [](const ShownCard &view,
-                                           const CompletionHandler &done) { openPointEntryForm(view, done, false); }}),
+        requireCardPermissions(
+            AddPoints, "member!pointinput",
+            {.caption = "card_points_enter",
+             .icon = "add",
+             .execute = [](const ShownCard &view,
+                           const CompletionHandler &done) { openPointEntryForm(view, done, false); }}),
         requireCardPermissions(TransferPoints, "member!pointtrans",
-                               {.caption = "jifen_move", .icon = "move", .call = openPointTransferForm}),
-        requireCardPermissions(AdjustPoints, "member!pointAdjust",
-                               {.caption = "card_points_adjust",
-                                .icon = "edit",
-                                .call = [](const ShownCard &view,
-                                           const CompletionHandler &done) { openPointEntryForm(view, done, true); }}),
+                               {.caption = "jifen_move", .icon = "move", .execute = openPointTransferForm}),
+        requireCardPermissions(
+            AdjustPoints, "member!pointAdjust",
+            {.caption = "card_points_adjust",
+             .icon = "edit",
+             .execute = [](const ShownCard &view,
+                           const CompletionHandler &done) { openPointEntryForm(view, done, true); }}),
         requireCardPermissions(ExchangePoints, "member!pointchange",
                                {.caption = "jifeng_exchange",
                                 .icon = "gift",
-                                .call = openPointExchangeForm,
+                                .execute = openPointExchangeForm,
                                 .successMessage = "exchange_success"}),
         createPrintEntriesAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST",
                                   "CARD_NO", [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr CodeListDefinition hotelCodeList{.acceptsMultipleCodes = true};
+constexpr CodeListDefinition hotelCodeListDefinition{.acceptsMultipleCodes = true};
 
 QString cardStateName(const CardInfoDto &card)
 {
@@ -41,8 +41,8 @@ QString ShownCard::displayName() const
 
 FormField ShownCard::createCardLabelField() const { return {{}, "card_no", new QLabel(displayName())}; }
 
-CardChange ShownCard::makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
-                                        const QVariantMap &formValues) const
+CardChangeRequest ShownCard::makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
+                                               const QVariantMap &formValues) const
 {
     return {.cardNumber = card.cardBase.innerCardNo,
             .description = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
@@ -64,7 +64,7 @@ Action<ShownCard> requireCardPermissions(CardOperation operation, const char *ri
 }
 
 CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table)
-    : actions(new Actions<ShownCard>(this, table, [this] { return shownCard; }))
+    : actions(new ContextActionList<ShownCard>(this, table, [this] { return shownCard; }))
     , header(new QFrame)
     , headerFields(
           QList<HeaderField>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
@@ -116,7 +116,7 @@ void CardScreen::opened()
 void CardScreen::closed()
 {
     latestCardRequest.discardPending();
-    entries->searchBar->reset();
+    entryList->searchBar->reset();
     shownCard = {.cardListRow = shownCard.cardListRow};
     showCardHeader();
     handleShownCardChange();
@@ -163,20 +163,21 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
     const auto isEntryOfDay = [](const QVariant &row, const QVariant &day) {
         return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
     };
-    entries = new ListView({.source = source,
-                            .columns = columns,
-                            .search = {{"hotel_gridColumn",
-                                        new SuggestDataInput(hotelCodeList, serverList("hotelGroupHelp")),
-                                        QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
-                                        {},
-                                        defaultHotel,
-                                        {},
-                                        true},
-                                       {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
-                            .startsUnselected = true,
-                            .summaries = totals});
-    connect(entries->grid, &Grid::rowsSelected, this, [this] {
-        shownCard.selectedEntry = entries->selected().value(0);
+    entryList = new ListView(
+        {.source = source,
+         .columns = columns,
+         .search = {{"hotel_gridColumn",
+                     new SuggestDataInput(hotelCodeListDefinition, createServerListSource("hotelGroupHelp")),
+                     QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
+                     {},
+                     defaultHotel,
+                     {},
+                     true},
+                    {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
+         .startsUnselected = true,
+         .summaries = totals});
+    connect(entryList->grid, &Grid::rowsSelected, this, [this] {
+        shownCard.selectedEntry = entryList->selected().value(0);
         actions->refresh();
     });
 }

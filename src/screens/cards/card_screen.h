@@ -23,8 +23,8 @@ struct ShownCard
     FormField createCardLabelField() const;
     // Returns the request for a change that the user entered in a form. `text` is the key of a message with
     // placeholders for the amount and the card number.
-    CardChange makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
-                                 const QVariantMap &formValues = {}) const;
+    CardChangeRequest makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
+                                        const QVariantMap &formValues = {}) const;
 };
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
@@ -59,7 +59,7 @@ protected:
                          const QList<GridColumn> &columns, const QList<ListSummary> &totals = {});
 
     ShownCard shownCard;
-    ListView *entries = nullptr;
+    ListView *entryList = nullptr;
     ActionList *const actions;
     QWidget *const header;
 

@@ -27,8 +27,8 @@ Money minimumFirstPayment(const QVariant &type)
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
 
-CardChange createFirstPaymentChange(const ShownCard &view, const CardAccountMaster &account, const QVariant &type,
-                                    const QVariantMap &formValues, const QDateTime &startedAt)
+CardChangeRequest makeFirstPaymentRequest(const ShownCard &view, const CardAccountMaster &account, const QVariant &type,
+                                          const QVariantMap &formValues, const QDateTime &startedAt)
 {
     const auto amountText = minimumFirstPayment(type).toString(), code = formValues["code"].toString(),
                remark = formValues["remark"].toString();
@@ -114,7 +114,8 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
 
 void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
 {
-    auto *accountTypeInput = new SuggestDataInput(CodeListDefinition{}, serverList("list_card_account_type_f"));
+    auto *accountTypeInput =
+        new SuggestDataInput(CodeListDefinition{}, createServerListSource("list_card_account_type_f"));
     auto *accountNameInput = new QLineEdit;
     auto *firstPaymentLabel = new QLabel;
     auto *paymentCodeInput = createTopUpPaymentField();
@@ -135,7 +136,7 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
             *createdAccount = account;
             setLocked(accountTypeInput, "created");
             setLocked(accountNameInput, "created");
-            createFirstPaymentChange(view, account, selectedType, formValues, startedAt)(opened, opened);
+            makeFirstPaymentRequest(view, account, selectedType, formValues, startedAt)(opened, opened);
         };
         if (*createdAccount)
             return sendFirstPayment(**createdAccount);
@@ -160,12 +161,12 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
     dialog->open(done);
 }
 
-void openCardList(const char *title, const ShownCard &view, ListView *list, const QList<Action<QVariant>> &actions,
-                  const CompletionHandler &done)
+void openListWindowForCard(const char *title, const ShownCard &view, ListView *list,
+                           const QList<Action<QVariant>> &actions, const CompletionHandler &done)
 {
     auto *window = new AbstractWnd(title);
     const Action<QVariant> closeAction{
-        .caption = "close_label", .icon = "close", .call = [window](const QVariant &, const CompletionHandler &) {
+        .caption = "close_label", .icon = "close", .execute = [window](const QVariant &, const CompletionHandler &) {
             window->close();
         }};
     auto *listActions = new SelectedRowActions<>(list, actions + QList{closeAction});
@@ -187,11 +188,11 @@ void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done)
                                   {"create_user", "user", 70}},
                       .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(540), Theme::size(240));
-    openCardList(
+    openListWindowForCard(
         "freeze_gridColumn", view, list,
         {{.caption = "freeze",
           .icon = "lock",
-          .call = [view](const QVariant &, const CompletionHandler &frozen) { openAmountFreezeForm(view, frozen); }},
+          .execute = [view](const QVariant &, const CompletionHandler &frozen) { openAmountFreezeForm(view, frozen); }},
          {.caption = "card_unfreeze_label",
           .icon = "unlock",
           .isEnabled = &QVariant::isValid,
@@ -200,7 +201,7 @@ void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done)
                   const auto *refusalText = frozenAmountReleaseError(row);
                   return refusalText ? Language::text(refusalText) : QString();
               },
-          .call =
+          .execute =
               [number = view.card.cardBase.cardNo](const QVariant &row, const CompletionHandler &released) {
                   CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0", released);
               },

@@ -3,8 +3,8 @@
 #include "screens/cards/card_screen.h"
 
 // Opens a window with a list that belongs to the card. Calls `done` after each successful action.
-void openCardList(const char *title, const ShownCard &view, ListView *list, const QList<Action<QVariant>> &actions,
-                  const CompletionHandler &done);
+void openListWindowForCard(const char *title, const ShownCard &view, ListView *list,
+                           const QList<Action<QVariant>> &actions, const CompletionHandler &done);
 
 // Creates a new account on the card, and posts the guest's first payment into it.
 void openNewAccountForm(const ShownCard &view, const CompletionHandler &done);

@@ -62,9 +62,9 @@ struct MemberSearchWnd : AbstractWnd
         callback(action, card);
     }
 
-    ListView::Table createSearchTable()
+    ListView::Table createSearchTableDefinition()
     {
-        auto rows = memberCardTable(searchInput);
+        auto rows = memberCardTableDefinition(searchInput);
         if (wndType == u"account")
             rows.arrangeRows = [](QVariantList cards) {
                 cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
@@ -75,7 +75,7 @@ struct MemberSearchWnd : AbstractWnd
 
     const QString wndType;
     QLineEdit *searchInput = new QLineEdit;
-    ListView *memberList = new ListView(createSearchTable());
+    ListView *memberList = new ListView(createSearchTableDefinition());
     ListMemberQueryWnd::SelectionCallback handleSelection;
 };
 

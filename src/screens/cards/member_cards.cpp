@@ -99,7 +99,7 @@ void openMemberLog(const QVariant &card)
 
 } // namespace
 
-ListView::Table memberCardTable(QLineEdit *searchInput)
+ListView::Table memberCardTableDefinition(QLineEdit *searchInput)
 {
     const auto searchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
         const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
@@ -133,7 +133,7 @@ QList<Action<QVariant>> createCardScreenActions(const std::function<void()> &clo
                                 .isEnabled = &QVariant::isValid,
                                 .permission = right,
                                 .refusalReason = refusal,
-                                .call = [=](const QVariant &card, const CompletionHandler &) {
+                                .execute = [=](const QVariant &card, const CompletionHandler &) {
                                     closeWindow();
                                     Views::openClient(screen, card);
                                 }};
@@ -145,12 +145,12 @@ QList<Action<QVariant>> createCardScreenActions(const std::function<void()> &clo
             {.caption = "log",
              .icon = "history",
              .isEnabled = &QVariant::isValid,
-             .call = [](const QVariant &card, const CompletionHandler &) { openMemberLog(card); }}};
+             .execute = [](const QVariant &card, const CompletionHandler &) { openMemberLog(card); }}};
 }
 
 HistroyClient *createCardListScreen()
 {
-    auto rows = memberCardTable(new QLineEdit);
+    auto rows = memberCardTableDefinition(new QLineEdit);
     rows.requiresCondition = false;
     rows.pageSize = 50;
     auto *cards =

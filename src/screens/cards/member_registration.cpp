@@ -52,7 +52,7 @@ void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<Q
     const auto sendWithLatinName = [=](const QString &latinName) {
         auto memberWithLatinName = member;
         memberWithLatinName.person.name2 = latinName;
-        memberWithLatinName.registerMember(done.after(returnCardNumber), {idNo, showDuplicateIdNo}, done);
+        memberWithLatinName.registerMember(done.succeedAfter(returnCardNumber), {idNo, showDuplicateIdNo}, done);
     };
     const auto &person = member.person;
     person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, sendWithLatinName})
@@ -65,7 +65,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
                             const DocumentScanner *scanner)
 {
     auto *idNoInput = makeIdNumberLineEdit();
-    auto *cardTypeInput = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));
+    auto *cardTypeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource("card_type_f"));
     auto *cardLevelInput = new SuggestDataInput(SuggestCodeDescript, [cardTypeInput](const SuggestCallback &answer) {
         SuggestLists::fetchCardLevels(cardTypeInput->text(), answer);
     });
@@ -120,7 +120,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         if (edited == "idNo")
-            completeFromIdNo(fields, "", fields);
+            fillFieldsFromIdNo(fields, "", fields);
     });
     if (scanner)
         QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {

@@ -115,15 +115,16 @@ void showPhonePayments(const ShownCard &view, const CompletionHandler &done)
                                   amountColumn("pay", "pay_label", 90)},
                       .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(510), Theme::size(240));
-    openCardList("card_phone_payments", view, list,
-                 {{.caption = "card_refund",
-                   .icon = "undo",
-                   .isEnabled = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
-                   .permission = "act!scanPay!refund",
-                   .call = [view](const QVariant &payment,
-                                  const CompletionHandler &done) { openPhoneRefundForm(view, payment, done); },
-                   .successMessage = "return_success"}},
-                 done);
+    openListWindowForCard(
+        "card_phone_payments", view, list,
+        {{.caption = "card_refund",
+          .icon = "undo",
+          .isEnabled = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
+          .permission = "act!scanPay!refund",
+          .execute = [view](const QVariant &payment,
+                            const CompletionHandler &done) { openPhoneRefundForm(view, payment, done); },
+          .successMessage = "return_success"}},
+        done);
 }
 
 void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
@@ -200,7 +201,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
 } // namespace
 
 // The money always goes to the card's main account, even if the user has selected another account.
-void openTopUpByPhone(const ShownCard &view, const CompletionHandler &done)
+void openPhonePaymentTopUp(const ShownCard &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto openPaymentToMainAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
@@ -217,8 +218,8 @@ void openTopUpByPhone(const ShownCard &view, const CompletionHandler &done)
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
-    CardChange::resolveEarlierPhonePayment(view.card.cardBase.innerCardNo,
-                                           {openNewPayment, {login, showPaymentArrived}, showFault(login)});
+    CardChangeRequest::resolveEarlierPhonePayment(view.card.cardBase.innerCardNo,
+                                                  {openNewPayment, {login, showPaymentArrived}, showFault(login)});
 }
 
 void checkPaymentNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed)

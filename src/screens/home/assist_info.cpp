@@ -69,13 +69,13 @@ void AssistInfo::showWeather(const QList<WeatherWeb::ForecastDay> &days)
         td[i]->setVisible(!days.isEmpty() || i == 0);
         weatherIcons[i]->hide();
         if (!day.picture.isEmpty())
-            WeatherWeb::getPicture(day.picture,
-                                   {contextWhileOpen(), [label = weatherIcons[i]](const QByteArray &file) {
-                                        QPixmap picture;
-                                        label->setVisible(picture.loadFromData(file));
-                                        if (!picture.isNull()) // scaled down to leave space for the list of stays above
-                                            label->setPixmap(
-                                                picture.scaledToHeight(Theme::size(22), Qt::SmoothTransformation));
-                                    }});
+            WeatherWeb::fetchPicture(
+                day.picture,
+                {contextWhileOpen(), [label = weatherIcons[i]](const QByteArray &file) {
+                     QPixmap picture;
+                     label->setVisible(picture.loadFromData(file));
+                     if (!picture.isNull()) // scaled down to leave space for the list of stays above
+                         label->setPixmap(picture.scaledToHeight(Theme::size(22), Qt::SmoothTransformation));
+                 }});
     }
 }

@@ -139,7 +139,7 @@ CashInfo::CashInfo()
     body->setFixedWidth(Theme::size(224));
     Column{noMargin, body}.attachTo(this);
 
-    connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::toggleCashierStatus);
+    connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::toggleCashierBooks);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
         callout->open(imgBtn, false, {this, [this] {
                                           // Ignores a second Enter, which
@@ -184,7 +184,7 @@ void CashInfo::refresh()
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
                                                           {contextWhileOpen(), [this](const QVariant &isOpen) {
                                                                if (isOpen.isValid() && !isOpen.isNull())
-                                                                   showCashierStatus(isOpen.toBool());
+                                                                   showCashierBooksStatus(isOpen.toBool());
                                                            }});
 }
 
@@ -201,7 +201,7 @@ void CashInfo::showHotel()
         isGroup
             ? LanguageUtil::localizedName(UserManager::getHotelGroupDescript(), UserManager::getHotelGroupDescriptEn())
             : LanguageUtil::localizedName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()));
-    showCashierStatus(isCashierOpen);
+    showCashierBooksStatus(areCashierBooksOpen);
 }
 
 // `amounts` contains the payments by card, in cash and of other kinds, for example "1200.00,350.00,0.00".
@@ -217,28 +217,28 @@ void CashInfo::showTakings(const QString &amounts)
     takingsPanel->show();
 }
 
-void CashInfo::showCashierStatus(bool isOpen)
+void CashInfo::showCashierBooksStatus(bool isOpen)
 {
-    isCashierOpen = isOpen;
+    areCashierBooksOpen = isOpen;
     cashierBtn->setText(Language::text(isOpen ? "books_close" : "books_open"));
 }
 
-void CashInfo::toggleCashierStatus()
+void CashInfo::toggleCashierBooks()
 {
     const auto sendNewCashierStatus = [this] {
-        const bool isOpening = !isCashierOpen;
+        const bool isOpening = !areCashierBooksOpen;
         const auto &updateCashierStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
                                                     : AccountCashierLogFacadeService::updateCloseCahsier;
         updateCashierStatus({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
                             QString::number(UserManager::getCashier()), DateUtils::bizDate,
                             {contextWhileOpen(),
                              [this, isOpening] {
-                                 showCashierStatus(isOpening);
+                                 showCashierBooksStatus(isOpening);
                                  TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
                              }},
                             {contextWhileOpen(), [this](const Fault &fault) {
                                  showFault(fault, {this, [this] { refresh(); }});
                              }});
     };
-    PwdCheckView::open(isCashierOpen ? "books_close" : "books_open", {this, sendNewCashierStatus});
+    PwdCheckView::open(areCashierBooksOpen ? "books_close" : "books_open", {this, sendNewCashierStatus});
 }

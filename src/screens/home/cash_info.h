@@ -59,15 +59,15 @@ private:
     void refresh();
     void showHotel();
     void showTakings(const QString &amounts);
-    void showCashierStatus(bool isOpen);
-    void toggleCashierStatus();
+    void showCashierBooksStatus(bool isOpen);
+    void toggleCashierBooks();
 
     QWidget *takingsPanel;
     QPushButton *hotel_logo, *cashierBtn, *imgBtn, *btnSwitch;
     QLabel *label_infoHotelName, *label_credit, *label_cash, *label_other;
     SwapShiftPanel *callout;
     SwitchHotelPanel *shPanel;
-    bool isCashierOpen = false;
+    bool areCashierBooksOpen = false;
     bool hasLoadedShiftReports = false;
     PeriodicTask periodicRefresh;
 };

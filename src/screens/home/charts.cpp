@@ -30,7 +30,7 @@ public:
     void setSlice(const RoomChart::Bar &slice, const QColor &colour)
     {
         setText(slice.name);
-        setIcon(createColourIcon(colour));
+        setIcon(createColourSquareIcon(colour));
         countText = QString::number(slice.count);
         setAccessibleName(slice.name + u' ' + countText);
         updateGeometry();

@@ -17,7 +17,7 @@ public:
     explicit DrawPieGraph(int legendRows);
 
     void setSlices(const QList<RoomChart::Bar> &slices, const QList<QColor> &colours);
-    int selectedSlice() const { return selectedSliceIndex; }
+    int selectedIndex() const { return selectedSliceIndex; }
     QString selectedName() const { return selectedSliceIndex < 0 ? QString() : slices.value(selectedSliceIndex).name; }
 
 Q_SIGNALS:

@@ -22,7 +22,7 @@ QString timeUntilDepartureText(const QVariant &row)
 
 DayUsePanel::DayUsePanel(QWidget *owner)
     : CalloutPanel("note_hourroom_coming", owner)
-    , emptyLabel(new QLabel)
+    , emptyListLabel(new QLabel)
 {
     guestGrid =
         new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
@@ -39,9 +39,9 @@ DayUsePanel::DayUsePanel(QWidget *owner)
         return DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale)
                                                                                    : plain;
     });
-    setText(emptyLabel, "list_nothing_found");
-    setStyleClass(emptyLabel, "muted");
-    Column{guestGrid, emptyLabel}.attachTo(content());
+    setText(emptyListLabel, "list_nothing_found");
+    setStyleClass(emptyListLabel, "muted");
+    Column{guestGrid, emptyListLabel}.attachTo(content());
     connect(guestGrid, &Grid::rowPicked, this, [this](const QVariant &row) {
         openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, {},
                  [panel = QPointer(this)](FMasterDto &) {
@@ -62,5 +62,5 @@ void DayUsePanel::showGuests()
 {
     const auto rows = DayUseShow::getInstance().dueDayUses();
     guestGrid->setRows(rows);
-    emptyLabel->setVisible(rows.isEmpty());
+    emptyListLabel->setVisible(rows.isEmpty());
 }

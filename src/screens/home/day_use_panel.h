@@ -17,5 +17,5 @@ private:
     void showGuests();
 
     Grid *guestGrid;
-    QLabel *emptyLabel;
+    QLabel *emptyListLabel;
 };

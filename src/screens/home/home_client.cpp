@@ -132,7 +132,7 @@ void HomeClient::downloadCodeTables()
     // The download continues while the user is on another screen, until the logout.
     codeTableDownload = new SyncDBUtil;
     codeTableDownload->setParent(UserManager::sessionContext());
-    connect(codeTableDownload, &SyncDBUtil::progress, downloadNotice, &CodeTableDownloadNotice::showProgress);
+    connect(codeTableDownload, &SyncDBUtil::progressChanged, downloadNotice, &CodeTableDownloadNotice::showProgress);
     // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
     // arrive.
     if (codeRows<SysOption>().isEmpty()) {

@@ -37,7 +37,7 @@ const struct
 {
     const char *title, *icon;
     QList<GridColumn> columns;
-} dailyListDefinitions[listCount] = {
+} dailyListDefinitions[dailyListCount] = {
     {"today_no_arrive",
      "arrival",
      {{"username", "name_gridColumn_vy_today_no_arrive", 114},
@@ -106,12 +106,12 @@ QLabel *createListTabContent(CompositeButton *tab, const char *caption, const ch
 
 MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
-    , allListsButton(makeMenuEntry("home_all_lists", icon("list", Theme::Accent)))
+    , allListsButton(createScreenMenuButton("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new YesterdayArrivalsButton)
     , periodicRefresh(301, [this] { init(); })
 {
     Row tabRow{noMargin};
-    for (int i = 0; i < listCount; ++i) {
+    for (int i = 0; i < dailyListCount; ++i) {
         auto *dailyList = new ListView({
             .source =
                 [i](const ListQuery &, const Callback<Container> &show) {
@@ -138,12 +138,12 @@ MainDataGrid::MainDataGrid()
         auto *countLabel = createListTabContent(tab, dailyListDefinitions[i].title, dailyListDefinitions[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
-            const bool isOtherListSelected = i != homeScreenList;
+            const bool isOtherListSelected = i != selectedDailyList;
             showDailyList(i);
             if (isOtherListSelected)
                 init();
         });
-        connect(dailyList, &ListView::rowsChanged, this, [this, i, countLabel, dailyList] {
+        connect(dailyList, &ListView::visibleRowsChanged, this, [this, i, countLabel, dailyList] {
             countLabel->setText(QString::number(countRoomsOrStays(DailyList(i), dailyList->grid->rows())));
             updateYesterdayArrivalsButton();
         });
@@ -152,10 +152,10 @@ MainDataGrid::MainDataGrid()
         pages[i] = {tab, countLabel, dailyList};
     }
     connect(allListsButton, &QPushButton::clicked, this,
-            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenList)); });
+            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(selectedDailyList)); });
     tabRow->addWidget(allListsButton);
 
-    connect(lastDayTips, &YesterdayArrivalsButton::toggled, this,
+    connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
             [this] { pages[DueToArrive].listView->updateVisibleRows(); });
 
     Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
@@ -165,15 +165,15 @@ void MainDataGrid::opened()
 {
     periodicRefresh.start();
     allListsButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
-    showDailyList(homeScreenList);
+    showDailyList(selectedDailyList);
 }
 
 void MainDataGrid::closed() { periodicRefresh.stop(); }
 
 void MainDataGrid::showDailyList(int list)
 {
-    homeScreenList = DailyList(list);
-    for (int i = 0; i < listCount; ++i)
+    selectedDailyList = DailyList(list);
+    for (int i = 0; i < dailyListCount; ++i)
         pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
     setFocusProxy(pages[list].listView);
@@ -185,12 +185,12 @@ void MainDataGrid::showDailyList(int list)
 
 void MainDataGrid::init()
 {
-    pages[homeScreenList].listView->reload();
+    pages[selectedDailyList].listView->reload();
     // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
     // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
-        for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
-            if (i != homeScreenList || !pages[i].listView->isLoaded())
+        for (int i = 0; !counts.isEmpty() && i < dailyListCount; ++i)
+            if (i != selectedDailyList || !pages[i].listView->isLoaded())
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
     };
     FMasterFacadeService::statReserve1({}, {this, latestCountsRequest(showCounts)});
@@ -199,7 +199,7 @@ void MainDataGrid::init()
 void MainDataGrid::updateYesterdayArrivalsButton()
 {
     lastDayTips->updateVisibilityFromArrivals(
-        homeScreenList == DueToArrive ? filterDailyListRows(DueToArrive, pages[DueToArrive].listView->fetchedRows(),
-                                                            CalendarAndBusinessDate::current())
-                                      : QVariantList());
+        selectedDailyList == DueToArrive ? filterDailyListRows(DueToArrive, pages[DueToArrive].listView->fetchedRows(),
+                                                               CalendarAndBusinessDate::current())
+                                         : QVariantList());
 }

@@ -35,7 +35,7 @@ private:
         QLabel *countLabel;
         ListView *listView;
     };
-    std::array<DailyListPage, FrontDesk::listCount> pages;
+    std::array<DailyListPage, FrontDesk::dailyListCount> pages;
     QStackedWidget *stack;
     QPushButton *allListsButton;
     YesterdayArrivalsButton *lastDayTips;

@@ -7,8 +7,8 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "remote/call_context.h"
-#include "ui/theme/html_text.h"
 #include "ui/theme/theme.h"
+#include "ui/theme/untrusted_html_document.h"
 
 #include <QLabel>
 #include <QPainter>
@@ -87,9 +87,10 @@ void MarqueeClient::complete()
 {
     const bool isHorizontal = mode.startsWith(u'h');
     // Draws the text as a picture, because a label would load external resources that an announcement contains.
-    HtmlText html(isHorizontal ? announcementText(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
-                               : announcementText(announcements),
-                  font(), isHorizontal ? -1 : width() - 6);
+    UntrustedHtmlDocument html(isHorizontal
+                                   ? announcementText(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
+                                   : announcementText(announcements),
+                               font(), isHorizontal ? -1 : width() - 6);
     QPixmap picture(html.size().toSize() * devicePixelRatioF());
     picture.setDevicePixelRatio(devicePixelRatioF());
     picture.fill(Qt::transparent);

@@ -46,7 +46,7 @@ MessagesClient::MessagesClient()
     , doMessageBtn(pushButton("message_mark_done", this,
                               [this] { MessageCentre::getInstance().markHandled(messageGrid->selectedItems()); }))
     , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().deleteDoneMessages(); }))
-    , incompleteWarning(new QLabel)
+    , incompleteWarningLabel(new QLabel)
 {
     setRefreshEnable(true);
     messageGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -54,14 +54,15 @@ MessagesClient::MessagesClient()
     messageGrid->setRowIdentity(
         [](const QVariant &message) { return message.typeName() + valueToText(value(message, "id")); });
     setStyleClass(doMessageBtn, "primary");
-    setStyleClass(incompleteWarning, "warning");
-    setText(incompleteWarning, "messages_not_all");
+    setStyleClass(incompleteWarningLabel, "warning");
+    setText(incompleteWarningLabel, "messages_not_all");
     connect(pendingOrDoneButtons, &ButtonBar::changed, this, [this] {
         messageGrid->setRows({});
         showMessages();
     });
-    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::showMessages);
-    Column{Row{noMargin, pendingOrDoneButtons, incompleteWarning, stretch, doMessageBtn, btnclear}, {messageGrid, 1}}
+    connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this, &MessagesClient::showMessages);
+    Column{Row{noMargin, pendingOrDoneButtons, incompleteWarningLabel, stretch, doMessageBtn, btnclear},
+           {messageGrid, 1}}
         .attachTo(this);
     callOnLanguageChange(this, [this] { showMessages(); });
 }
@@ -91,5 +92,5 @@ void MessagesClient::showMessages()
         messageGrid->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
-    incompleteWarning->setHidden(centre.isLastRefreshComplete());
+    incompleteWarningLabel->setHidden(centre.isLastRefreshComplete());
 }

@@ -21,5 +21,5 @@ private:
     ButtonBar *pendingOrDoneButtons;
     Grid *messageGrid;
     QPushButton *doMessageBtn, *btnclear;
-    QLabel *incompleteWarning;
+    QLabel *incompleteWarningLabel;
 };

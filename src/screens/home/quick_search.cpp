@@ -24,7 +24,7 @@ constexpr int maxRows = 8;
 
 QString shortDateText(const QVariant &row, const char *field)
 {
-    const auto date = DateUtils::toDate(value(row, field));
+    const auto date = DateUtils::toDateTime(value(row, field));
     return DateUtils::canOmitYear(date) ? DateUtils::format(date, DateUtils::MM_DD) : DateUtils::formatDate(date);
 }
 

@@ -96,11 +96,11 @@ TwoChart::TwoChart()
     connect(tab, &ButtonBar::changed, this, [this](int view) { showView(View(view)); });
     connect(houseStatusButton, &QToolButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("rsv!map"))
-            showView(tab->selectedIndex() == House ? Rooms : House);
+            showView(tab->selectedIndex() == HouseStatus ? Rooms : HouseStatus);
     });
     connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::scheduleChartRequest);
     connect(pie, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRoomTypeChart);
-    connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRateRoomTypeChart);
+    connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRoomTypesOfRateCategory);
     connect(Language::instance(), &Language::textsChanged, this, &TwoChart::scheduleChartRequest);
 }
 
@@ -109,7 +109,7 @@ void TwoChart::opened()
     const auto today = DateUtils::bizDate.value();
     selDate->selectableRange.rangeStart = today.date();
     selDate->setSelectedDate(today);
-    showView(optionValue("house", "list_or_pie").toInt() == 1 ? Rooms : House);
+    showView(optionValue("house", "list_or_pie").toInt() == 1 ? Rooms : HouseStatus);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
     periodicRefresh.setInterval(std::max(0, isNumber ? interval : defaultRefreshInterval) + 1);
@@ -128,18 +128,18 @@ void TwoChart::init()
         const IgnoreFailuresScope backgroundCallScope;
         FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
                                                                   if (found)
-                                                                      tileStyle = *found;
-                                                                  drawRooms();
+                                                                      roomTileStyle = *found;
+                                                                  showRoomStatusChart();
                                                               }});
     }
-    showView(tab->selectedIndex() == House ? House : Rooms);
+    showView(tab->selectedIndex() == HouseStatus ? HouseStatus : Rooms);
 }
 
 void TwoChart::showView(View view)
 {
     tab->setSelectedIndex(view);
     stack->setCurrentIndex(view);
-    selDate->setVisible(view == House);
+    selDate->setVisible(view == HouseStatus);
     scheduleChartRequest();
 }
 
@@ -153,20 +153,20 @@ void TwoChart::getHousePre()
                                                  if (answer.size() < RoomChart::chartedStates().size())
                                                      return;
                                                  roomStatusCounts = answer;
-                                                 drawRooms();
+                                                 showRoomStatusChart();
                                                  showBody();
                                              })});
     fetchRoomTypeChart();
 }
 
-void TwoChart::drawRooms()
+void TwoChart::showRoomStatusChart()
 {
     QList<RoomChart::Bar> slices;
     QList<QColor> colours;
     for (qsizetype i = 0; i < roomStatusCounts.size() && i < RoomChart::chartedStates().size(); ++i) {
         const auto &[name, state] = RoomChart::chartedStates()[i];
         slices.append({Language::text(name), value(roomStatusCounts[i], "rmno").toDouble()});
-        const auto stateColour = RoomBoard::stateColour(tileStyle, RoomBoard::RoomState(state));
+        const auto stateColour = RoomBoard::stateColour(roomTileStyle, RoomBoard::RoomState(state));
         colours << QColor(stateColour.value_or(Theme::pieChartColours[i]));
     }
     pie->setSlices(slices, colours);
@@ -176,7 +176,7 @@ void TwoChart::fetchRoomTypeChart()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectRoomTypeIndex(
-        {}, pie->selectedSlice(),
+        {}, pie->selectedIndex(),
         {contextWhileOpen(), latestRoomTypesRequest([this](const QVariantList &rows) {
              pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
                            RoomChart::createBars(rows, maxRoomTypes, Language::text("other_lable")));
@@ -195,14 +195,14 @@ void TwoChart::fetchRateCategoryChart()
                      RoomChart::createSlices(rows, maxRateCategories, categoryName, Language::text("other_lable")),
                      rateCategoryColours());
              })});
-    fetchRateRoomTypeChart();
+    fetchRoomTypesOfRateCategory();
 }
 
-void TwoChart::fetchRateRoomTypeChart()
+void TwoChart::fetchRoomTypesOfRateCategory()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
-        {}, ratecodecategory->selectedSlice(),
+        {}, ratecodecategory->selectedIndex(),
         {contextWhileOpen(), latestRateTypesRequest([this](const QVariantList &rows) {
              ratecodepand->setBars(roomTypeChartTitle(ratecodecategory, "home_rates"),
                                    RoomChart::createBars(rows, maxRateRoomTypes, Language::text("other_lable")));

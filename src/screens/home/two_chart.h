@@ -28,7 +28,7 @@ public:
     void init();
 
 private:
-    enum View { Rooms, Rates, House };
+    enum View { Rooms, Rates, HouseStatus };
 
     void showView(View view);
     void scheduleChartRequest();
@@ -36,8 +36,8 @@ private:
     void getHouseStatus();
     void fetchRateCategoryChart();
     void fetchRoomTypeChart();
-    void fetchRateRoomTypeChart();
-    void drawRooms();
+    void fetchRoomTypesOfRateCategory();
+    void showRoomStatusChart();
     void showBody();
 
     QWidget *body;
@@ -49,7 +49,7 @@ private:
     DateField *selDate;
 
     QVariantList roomStatusCounts; // the number of rooms of each status
-    RoomStaClass tileStyle;
+    RoomStaClass roomTileStyle;
     std::optional<SysOption> roomStaClassLast;
     StaleReplyFilter latestRoomsRequest, latestRoomTypesRequest, latestRatesRequest, latestRateTypesRequest,
         latestHouseRequest;

@@ -25,7 +25,7 @@ const struct
 {
     QLatin1String screenName;
     const char *caption, *icon;
-} screenShortcuts[] = {
+} screenButtonDefinitions[] = {
     {CLIENT_MASTER_INFO, "home_all_lists", "list"},
     {CLIENT_PAY, "now_fee_model", "cash"},
     {CLIENT_ROOM, "house_status_model", "board"},
@@ -124,22 +124,22 @@ private:
 UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
     : CalloutPanel("tray_manager_title", owner)
     , cardLayout(new QVBoxLayout)
-    , emptyLabel(new QLabel)
+    , emptyListLabel(new QLabel)
     , cardArea(new QWidget)
 {
     arrowStyle = "top";
     showTopCloseButton(true);
-    setText(emptyLabel, "tray_empty");
-    setStyleClass(emptyLabel, "muted");
-    emptyLabel->setAlignment(Qt::AlignCenter);
+    setText(emptyListLabel, "tray_empty");
+    setStyleClass(emptyListLabel, "muted");
+    emptyListLabel->setAlignment(Qt::AlignCenter);
 
-    Column{noMargin, emptyLabel, cardLayout, stretch}.attachTo(cardArea);
+    Column{noMargin, emptyListLabel, cardLayout, stretch}.attachTo(cardArea);
     scrollArea = makeScrollArea(cardArea);
     scrollArea->setMinimumWidth(Theme::size(440)); // the buttons below need this width in some languages
 
     Row buttonRow{noMargin};
-    for (const auto &screen : screenShortcuts) {
-        auto *button = makeMenuEntry(screen.caption, icon(screen.icon, Theme::Accent));
+    for (const auto &screen : screenButtonDefinitions) {
+        auto *button = createScreenMenuButton(screen.caption, icon(screen.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &screen] {
             if (openScreen(screen.screenName))
                 close(false);
@@ -150,7 +150,7 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
     Column{scrollArea, buttonRow}.attachTo(content());
     connect(&TrayManager::getInstance(), &TrayManager::itemsChanged, this, [this] {
         if (openFlag())
-            showCards();
+            showRecordCards();
     });
 }
 
@@ -158,7 +158,7 @@ void UnfinishedRecordsPanel::opened()
 {
     for (const auto &[screenKey, button] : std::as_const(screenButtons))
         button->setVisible(Views::hasClient(screenKey));
-    showCards();
+    showRecordCards();
 }
 
 // Focuses the latest record, so that Enter opens it.
@@ -170,7 +170,7 @@ void UnfinishedRecordsPanel::setInitialFocus()
         cardLayout->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
 }
 
-void UnfinishedRecordsPanel::showCards()
+void UnfinishedRecordsPanel::showRecordCards()
 {
     const bool hadFocus = cardArea->isAncestorOf(focusWidget());
     while (auto *item = cardLayout->takeAt(0)) {
@@ -188,7 +188,7 @@ void UnfinishedRecordsPanel::showCards()
         cardLayout->addWidget(card);
         card->show(); // a hidden card can't get the focus
     }
-    emptyLabel->setVisible(items.isEmpty());
+    emptyListLabel->setVisible(items.isEmpty());
     constexpr int maxVisibleCards = 3;
     int height = -cardLayout->spacing();
     for (int i = 0; i < std::min(maxVisibleCards, cardLayout->count()); ++i)

@@ -19,10 +19,10 @@ protected:
     void setInitialFocus() override;
 
 private:
-    void showCards();
+    void showRecordCards();
 
     QVBoxLayout *cardLayout;
-    QLabel *emptyLabel;
+    QLabel *emptyListLabel;
     QWidget *cardArea;
     QScrollArea *scrollArea;
     QList<QPair<QString, QWidget *>> screenButtons; // screen names, with the buttons that open them

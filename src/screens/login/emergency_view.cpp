@@ -38,7 +38,7 @@ EmergencyView::EmergencyView()
 
 void EmergencyView::opened()
 {
-    hotel = serverHotelCode(currentHotelCode());
+    hotel = hotelCodeForServer(currentHotelCode());
     databaseButtons->setSelectedIndex(0);
     showDownloadedLists();
     if (!exportableListGrid->isEnabled()) // otherwise the focus would stay in the login form
@@ -56,7 +56,7 @@ void EmergencyView::showDownloadedLists()
     const bool isTraining = databaseButtons->selectedIndex() == 1;
     const auto archiveFilePath = EmergencyPlanUtil::archivePath(hotel, isTraining);
     const QFileInfo archiveFile(archiveFilePath);
-    const bool isDownloadEnabled = EmergencyPlanUtil::downloadInterval(hotel, isTraining) > 0;
+    const bool isDownloadEnabled = EmergencyPlanUtil::downloadIntervalMinutes(hotel, isTraining) > 0;
     title->setText(BasicLanguage::text("emergency_treatment") +
                    QStringLiteral(" (%1)").arg(BasicLanguage::text(isTraining ? "training" : "official")));
     status->setText(!isDownloadEnabled     ? BasicLanguage::text("not_open_emergency_set")

@@ -33,12 +33,12 @@ using namespace EncryptedLocalStoreUtil;
 
 namespace {
 
-const auto LAST_USER = QStringLiteral("lastUserCode");
+const auto lastUserCodeKey = QStringLiteral("lastUserCode");
 
 } // namespace
 
 LoginForm::LoginForm()
-    : hotelName(new QLabel)
+    : hotelNameLabel(new QLabel)
     , message(new QLabel)
     , userCode(new SelectAllInput)
     , password(new PasswordInput)
@@ -54,10 +54,10 @@ LoginForm::LoginForm()
               Service::clearChannelSet();
               ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
               const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
-              VyFansMainFacadeService::generateQRCode(serverHotelCode(hotel->code), "1-早班,2-中班,3-晚班,4-夜班",
+              VyFansMainFacadeService::generateQRCode(hotelCodeForServer(hotel->code), "1-早班,2-中班,3-晚班,4-夜班",
                                                       QString::number(shift), MachineManager::getIp(), code, failure);
           },
-          QrCode::loginCodeLifetime))
+          QrCode::loginCodeLifetimeSeconds))
     , scanHint(new QLabel)
 {
     const auto createPageLink = [this](const char *textKey, const QString &option) {
@@ -73,8 +73,8 @@ LoginForm::LoginForm()
     switchServerAddressButton = createPageLink("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
     emergencyButton = createPageLink("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
-    hotelName->setFont(Theme::font(Theme::Title, true));
-    hotelName->setWordWrap(true);
+    hotelNameLabel->setFont(Theme::font(Theme::Title, true));
+    hotelNameLabel->setWordWrap(true);
     setStyleClass(message, "error");
     message->setWordWrap(true);
     message->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
@@ -127,7 +127,7 @@ LoginForm::LoginForm()
     Column linkRows{noMargin, hotelLinks, Row{noMargin, emergencyButton, stretch}};
     linkRows->setSpacing(0);
     Column{noMargin,
-           Row{{hotelName, 1}, createLanguagePicker(), tabBtn},
+           Row{{hotelNameLabel, 1}, createLanguagePicker(), tabBtn},
            spacing(Theme::size(Theme::Gap)),
            passwordFields,
            Row{noMargin, stretch, qrCode, stretch},
@@ -153,7 +153,7 @@ void LoginForm::opened()
     UserManager::clearUserManager();
     auto &autoLogin = LoginManager::getInstance();
     hotel = currentHotel();
-    userCode->setText(autoLogin.isAuto ? autoLogin.username : getItem(LAST_USER));
+    userCode->setText(autoLogin.isAuto ? autoLogin.username : getItem(lastUserCodeKey));
     // The program was started with a hotel that isn't registered here, so the user logs in manually.
     if (autoLogin.isAuto && (!hotel || hotel->url.isEmpty())) {
         autoLogin.disableAutoLogin();
@@ -181,7 +181,7 @@ void LoginForm::closed()
     selectShiftByTimeTimer.stop();
     busyToken.reset();
     pendingLogin.reset();
-    scannedCode.reset();
+    scannedQrCode.reset();
     qrCode->stopPolling();
     message->clear();
     password->clear();
@@ -191,8 +191,8 @@ void LoginForm::closed()
 void LoginForm::showHotel()
 {
     const bool hasRegisteredHotels = !listRegisteredHotel().isEmpty();
-    hotelName->setText(hotel ? hotel->descript
-                             : BasicLanguage::text(hasRegisteredHotels ? "switch_hotel" : "register_first"));
+    hotelNameLabel->setText(hotel ? hotel->descript
+                                  : BasicLanguage::text(hasRegisteredHotels ? "switch_hotel" : "register_first"));
 }
 
 void LoginForm::selectShiftByTime()
@@ -237,10 +237,10 @@ void LoginForm::testServerAddresses(bool hotelPrior)
     hasServerAddress = false;
     ServerUrlUtil::getFastSpeedUrl(hotel->url, hotelPrior,
                                    {contextWhileOpen(), [this](const QString &address, double speed) {
-                                        setServerItem(hotel->code, ServerUrlUtil::normalizeAddress(address), speed);
+                                        setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
                                         if (hasTriedOtherAddress && speed < LoadConfig::defaultMinSpeed) {
                                             pendingLogin.reset();
-                                            endLoginAttempt(lastFailure);
+                                            endLoginAttempt(lastFailureText);
                                         }
                                         setServerAddress(address);
                                     }});
@@ -249,7 +249,7 @@ void LoginForm::testServerAddresses(bool hotelPrior)
 void LoginForm::setServerAddress(const QString &address)
 {
     hasServerAddress = true;
-    const auto serverLine = ServerUrlUtil::normalizeAddress(address);
+    const auto serverLine = ServerUrlUtil::normalizeUrl(address);
     StaticVar::setServerUrl(serverLine);
     auto &updateChain = UpdateChain::getInstance();
     auto hotelWithLine = *hotel;
@@ -274,8 +274,8 @@ void LoginForm::doLoginClick(bool isTraining)
     if (!validateInput())
         return;
     hasTriedOtherAddress = false;
-    lastFailure.clear();
-    offersUpdateAgain = true;
+    lastFailureText.clear();
+    shouldOfferUpdateAgain = true;
     pendingLogin = isTraining;
     loginUserAction = UserAction::current();
     tryPendingLogin();
@@ -306,7 +306,7 @@ void LoginForm::tryPendingLogin()
     auto &updateChain = UpdateChain::getInstance();
     const bool isUpdateChainIdle = updateChain.phase() == UpdateChain::Idle;
     if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle &&
-        std::exchange(offersUpdateAgain, false)) {
+        std::exchange(shouldOfferUpdateAgain, false)) {
         // Once more offers an update that the user has declined.
         QTimer::singleShot(0, &updateChain, &UpdateChain::checkRequiredUpdates);
     } else if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle) {
@@ -321,7 +321,7 @@ void LoginForm::tryPendingLogin()
                                            ? "basic:update_owed"
                                        : updateChain.step() == UpdateChain::Installer ? "basic:check_version"
                                                                                       : "basic:check_resource";
-        message->setText(lastFailure + Language::text(waitingReasonKey));
+        message->setText(lastFailureText + Language::text(waitingReasonKey));
         updateLoginButtons();
     }
 }
@@ -340,7 +340,7 @@ void LoginForm::startLogin(bool isTraining)
     AppUrl::fetchGroupUrl();
     busyToken = Service::blockWindow();
     updateLoginButtons();
-    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedCode ? "1" : "0"},
+    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedQrCode ? "1" : "0"},
                           {this, [this](const UserDto &) { openCashierShift(); }},
                           {this, [this](const LoginUtil::Failure &failure) { handleFailure(failure); }});
 }
@@ -348,12 +348,13 @@ void LoginForm::startLogin(bool isTraining)
 void LoginForm::handleFailure(const LoginUtil::Failure &failure)
 {
     const bool hasOtherServerLines = hotel->url.contains(u',');
-    if (!failure.isConnectionLost || !hasOtherServerLines || scannedCode || std::exchange(hasTriedOtherAddress, true)) {
+    if (!failure.isConnectionLost || !hasOtherServerLines || scannedQrCode ||
+        std::exchange(hasTriedOtherAddress, true)) {
         endLoginAttempt(failure.text);
         return;
     }
     busyToken.reset();
-    lastFailure = failure.text;
+    lastFailureText = failure.text;
     pendingLogin = LoadConfig::isTrain;
     testServerAddresses(false);
     tryPendingLogin();
@@ -384,7 +385,7 @@ void LoginForm::openCashierShift()
             const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::Server;
             rejectLogin(hasServerReplied ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
         }};
-    if (scannedCode)
+    if (scannedQrCode)
         FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", handleReply, handleFault);
     else
         AccountSubFacadeService::openAccount(shift, handleReply, handleFault);
@@ -392,7 +393,7 @@ void LoginForm::openCashierShift()
 
 void LoginForm::finishLogin()
 {
-    setItem(LAST_USER, userCode->text().toUpper());
+    setItem(lastUserCodeKey, userCode->text().toUpper());
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
     {
@@ -464,13 +465,13 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         if (step == Scanned || step == Expired || step == LogIn)
             scanHint->hide();
         if (step == Scanned)
-            qrCode->showResult(Language::text("qr_confirm"), false);
+            qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), false);
         else if (step == ShowMessage)
             message->setText(status->message);
         else if (step == Unknown)
             message->setText(Language::text("qr_unknown"));
         else if (step == Expired)
-            qrCode->showResult(Language::text("qr_code_refresh"));
+            qrCode->showTextInsteadOfCode(Language::text("qr_code_refresh"));
         if (QrCode::continuesPolling(step))
             return qrCode->scheduleStatusCheck();
         const UserActionScope phoneActionScope(UserAction::latest()); // the user has confirmed on the phone
@@ -478,8 +479,8 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
         } else if (step == LogIn) {
-            qrCode->showResult(BasicLanguage::text("logining"), false);
-            scannedCode = status;
+            qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), false);
+            scannedQrCode = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
@@ -495,14 +496,14 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         message->setText(Language::text("qr_login_again"));
         qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };
-    VyFansMainFacadeService::getLoginStatus(serverHotelCode(hotel->code), code.qrcodeId,
+    VyFansMainFacadeService::getLoginStatus(hotelCodeForServer(hotel->code), code.qrcodeId,
                                             {contextWhileOpen(), handleStatus}, {contextWhileOpen(), handleFault});
 }
 
 // If the user logs in with a phone, tells the phone whether the login has succeeded ("0") or not ("-1").
 void LoginForm::sendLoginResultToPhone(const char *outcome)
 {
-    const auto status = std::exchange(scannedCode, {});
+    const auto status = std::exchange(scannedQrCode, {});
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
     const bool isLoggedIn = !UserManager::getUserCode().isEmpty();

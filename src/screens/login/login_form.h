@@ -52,15 +52,15 @@ private:
     bool hasServerAddress = false;        // false while the lines are being tested
     bool hasTriedOtherAddress = false;    // after a failure, another server line is tried for the current login
     std::optional<bool> pendingLogin{};   // set while a login waits, e.g. for an update; true for the training database
-    bool offersUpdateAgain = false;       // offers a declined update once more before rejecting the login
+    bool shouldOfferUpdateAgain = false;  // offers a declined update once more before rejecting the login
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
     QTimer selectShiftByTimeTimer{this}; // selects the shift by the time of day until isShiftChosen is set
-    QString lastFailure;
-    std::optional<QRCodeRSDto> scannedCode; // the QR code with which the user logs in instead of a password
+    QString lastFailureText;
+    std::optional<QRCodeRSDto> scannedQrCode; // the QR code with which the user logs in instead of a password
     BusyToken busyToken;
     UserAction loginUserAction;
 
-    QLabel *hotelName, *message;
+    QLabel *hotelNameLabel, *message;
     QLineEdit *userCode, *password;
     QComboBox *cashier;
     QPushButton *loginButton, *trainingButton;

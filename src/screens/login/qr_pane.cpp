@@ -57,7 +57,7 @@ void QrPane::stopPolling()
     statusCheckTimer.stop();
 }
 
-void QrPane::showResult(const QString &text, bool offerNewCode)
+void QrPane::showTextInsteadOfCode(const QString &text, bool offerNewCode)
 {
     resLabel->setText(text);
     resultImg->setVisible(offerNewCode);
@@ -89,6 +89,6 @@ void QrPane::showCode()
 void QrPane::showFailure()
 {
     discardCode();
-    showResult(Language::text("service_error"));
+    showTextInsteadOfCode(Language::text("service_error"));
     Q_EMIT codeRequestFailed();
 }

@@ -39,7 +39,7 @@ public:
             (*cachedCode)->createDatetime = {};
     }
     // Shows a text instead of the code and, if `offerNewCode`, a button that fetches a new code.
-    void showResult(const QString &text, bool offerNewCode = true);
+    void showTextInsteadOfCode(const QString &text, bool offerNewCode = true);
 
 Q_SIGNALS:
     void codeShown(const QRCodeRSDto &code);

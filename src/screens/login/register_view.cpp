@@ -32,10 +32,10 @@ RegisterView::RegisterView()
     const auto validateServerAddress = [](const QVariant &input) -> QString {
         if (input.toString().isEmpty())
             return "basic:server_address_empty";
-        return ServerUrlUtil::normalizeAddresses(input.toString()).isEmpty() ? "basic:server_address_wrong" : "";
+        return ServerUrlUtil::normalizeUrlList(input.toString()).isEmpty() ? "basic:server_address_wrong" : "";
     };
     const auto normalizeAddress = [this] {
-        if (const auto lines = ServerUrlUtil::normalizeAddresses(manualFields->text("url")); !lines.isEmpty())
+        if (const auto lines = ServerUrlUtil::normalizeUrlList(manualFields->text("url")); !lines.isEmpty())
             manualFields->set("url", lines);
     };
     auto *addressInput = new QLineEdit;
@@ -47,7 +47,7 @@ RegisterView::RegisterView()
         {{"code",
           "basic:hotel_code",
           new QLineEdit,
-          {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerAddresses(); }}},
+          {.check = required("basic:hotel_code_empty"), .onEdited = [this] { registerHotelIfKnown(); }}},
          {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
          {"url", "basic:connect_url", addressInput, {.check = validateServerAddress, .onEdited = normalizeAddress}}});
     for (auto *fields : {serialFields, manualFields}) {
@@ -87,14 +87,14 @@ void RegisterView::regBtnOK()
     const auto registerHotel = [=, this] {
         saveHotel(fields == serialFields ? *Registration::parseRegistrationCode(serialFields->text("serial"))
                                          : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
-                                                       ServerUrlUtil::normalizeAddresses(manualFields->text("url"))});
+                                                       ServerUrlUtil::normalizeUrlList(manualFields->text("url"))});
     };
     FieldTable::submit({fields}, {this, registerHotel});
 }
 
 // Asks the vendor's platform for the hotel's server lines. If it knows the hotel, the hotel is registered at once, and
 // the user doesn't have to enter an address.
-void RegisterView::fetchServerAddresses()
+void RegisterView::registerHotelIfKnown()
 {
     const auto code = manualFields->text("code");
     if (code.isEmpty())

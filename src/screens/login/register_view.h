@@ -19,7 +19,7 @@ public:
 private:
     void showRegistrationMethod(int method);
     void regBtnOK();
-    void fetchServerAddresses();
+    void registerHotelIfKnown();
     void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
     ButtonBar *methodButtons;

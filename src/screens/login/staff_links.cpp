@@ -129,14 +129,14 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
         if (step == Linked || step == Unlinked)
             return close(false);
         promptMsg->hide();
-        qrPane->showResult(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
+        qrPane->showTextInsteadOfCode(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
     };
     qrPane->fetchStatus = [this, handleStatus](const QRCodeRSDto &qrCode) {
         getLinkStatus({}, QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
                       {contextWhileOpen(), [this](const Fault &) {
                            qrPane->discardCode();
                            promptMsg->hide();
-                           qrPane->showResult(Language::text("service_error"));
+                           qrPane->showTextInsteadOfCode(Language::text("service_error"));
                        }});
     };
 }

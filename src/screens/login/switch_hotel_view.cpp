@@ -23,13 +23,13 @@ SwitchHotelView::SwitchHotelView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:switch_hotel");
-    auto *okButton = pushButton("basic:update_error_ok", this, [this] { selectHotel(); });
+    auto *okButton = pushButton("basic:update_error_ok", this, [this] { switchToSelectedHotel(); });
     auto *removeButton = pushButton("basic:delete_label", this, [this] { removeHotel(); });
     setStyleClass(okButton, "primary");
     setStyleClass(removeButton, "link");
     connect(searchField, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
     connect(searchField, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
-    connect(hotelList, &Grid::rowPicked, this, &SwitchHotelView::selectHotel);
+    connect(hotelList, &Grid::rowPicked, this, &SwitchHotelView::switchToSelectedHotel);
     connect(hotelList, &Grid::rowsSelected, removeButton,
             [this, removeButton] { removeButton->setEnabled(hotelList->selectedItem().isValid()); });
     Column{noMargin,
@@ -65,7 +65,7 @@ void SwitchHotelView::showHotels()
     hotelList->setRows(hotels);
 }
 
-void SwitchHotelView::selectHotel()
+void SwitchHotelView::switchToSelectedHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (!hotel.code.isEmpty() && hotel.code != currentHotelCode()) {

@@ -18,7 +18,7 @@ public:
 private:
     void showHotels();
     void selectCurrentHotel();
-    void selectHotel();
+    void switchToSelectedHotel();
     void removeHotel();
 
     TextInputEx *searchField;

@@ -17,9 +17,9 @@ SwitchLineView::SwitchLineView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:urlLine");
-    auto *selectButton = pushButton("basic:select", this, [this] { selectServerAddress(); });
+    auto *selectButton = pushButton("basic:select", this, [this] { useSelectedServerAddress(); });
     setStyleClass(selectButton, "primary");
-    connect(serverAddressGrid, &Grid::rowPicked, this, &SwitchLineView::selectServerAddress);
+    connect(serverAddressGrid, &Grid::rowPicked, this, &SwitchLineView::useSelectedServerAddress);
     Column{noMargin,
            Row{title, stretch, pushButton("basic:test_speed", this, [this] { testServerSpeeds(); })},
            {serverAddressGrid, 1},
@@ -37,7 +37,7 @@ void SwitchLineView::opened()
         const auto names = ServerUrlUtil::urlNames(*hotel);
         for (int i = 0; i < names.size(); ++i)
             rows << QVariantMap{{"urlName", names[i]},
-                                {"url", ServerUrlUtil::normalizeAddress(hotel->url.section(u',', i, i))},
+                                {"url", ServerUrlUtil::normalizeUrl(hotel->url.section(u',', i, i))},
                                 {"speed", BasicLanguage::text("unknow")}};
     }
     serverAddressGrid->setRows(rows);
@@ -64,7 +64,7 @@ void SwitchLineView::testServerSpeeds()
                                 }});
 }
 
-void SwitchLineView::selectServerAddress()
+void SwitchLineView::useSelectedServerAddress()
 {
     const auto address = value(serverAddressGrid->selectedItem(), "url").toString();
     if (!hotel || address.isEmpty())

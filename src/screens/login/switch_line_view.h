@@ -18,7 +18,7 @@ public:
 
 private:
     void testServerSpeeds();
-    void selectServerAddress();
+    void useSelectedServerAddress();
 
     std::optional<RegisterHotel> hotel;
     Grid *serverAddressGrid;

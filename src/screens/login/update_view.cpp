@@ -23,19 +23,19 @@ constexpr struct
 UpdateView::UpdateView()
     : updateChain(UpdateChain::getInstance())
     , text(new QLabel)
-    , bar(new QProgressBar)
-    , accept(new QPushButton)
-    , decline(new QPushButton)
+    , progressBar(new QProgressBar)
+    , acceptButton(new QPushButton)
+    , declineButton(new QPushButton)
 {
     setStyleClass(this, "sheet");
-    setStyleClass(accept, "primary");
+    setStyleClass(acceptButton, "primary");
     text->setWordWrap(true);
-    bar->setTextVisible(false);
-    bar->setFixedWidth(Theme::size(120));
-    for (auto *button : {accept, decline})
+    progressBar->setTextVisible(false);
+    progressBar->setFixedWidth(Theme::size(120));
+    for (auto *button : {acceptButton, declineButton})
         button->setFocusPolicy(Qt::NoFocus);
-    setText(decline, "basic:cancel_label");
-    Row{{makeFittingScrollArea(text), 1}, bar, accept, decline}.attachTo(this);
+    setText(declineButton, "basic:cancel_label");
+    Row{{makeFittingScrollArea(text), 1}, progressBar, acceptButton, declineButton}.attachTo(this);
 
     showDelayTimer.setSingleShot(true);
     showDelayTimer.setInterval(400);
@@ -45,10 +45,10 @@ UpdateView::UpdateView()
         --secondsLeft;
         showCountdown();
         if (!secondsLeft)
-            accept->click();
+            acceptButton->click();
     });
-    connect(accept, &QPushButton::clicked, &updateChain, &UpdateChain::acceptUpdate);
-    connect(decline, &QPushButton::clicked, &updateChain, &UpdateChain::declineUpdate);
+    connect(acceptButton, &QPushButton::clicked, &updateChain, &UpdateChain::acceptUpdate);
+    connect(declineButton, &QPushButton::clicked, &updateChain, &UpdateChain::declineUpdate);
     connect(&updateChain, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
     callOnLanguageChange(this, [this] { showUpdateState(); });
 }
@@ -84,11 +84,12 @@ void UpdateView::showUpdateState()
                   updateChain.currentFileName();
     }
     text->setText(message.trimmed());
-    bar->setVisible(!needsAnswer);
-    bar->setRange(0, phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts ? 100 : 0);
-    bar->setValue(updateChain.progressPercent());
-    accept->setVisible(needsAnswer);
-    decline->setVisible(phase == UpdateChain::Offered);
+    progressBar->setVisible(!needsAnswer);
+    progressBar->setRange(0,
+                          phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts ? 100 : 0);
+    progressBar->setValue(updateChain.progressPercent());
+    acceptButton->setVisible(needsAnswer);
+    declineButton->setVisible(phase == UpdateChain::Offered);
 
     // Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
     if (phase != UpdateChain::Offered || updateChain.step() != UpdateChain::Resources) {
@@ -104,5 +105,5 @@ void UpdateView::showCountdown()
 {
     const auto label =
         BasicLanguage::text(updateChain.phase() == UpdateChain::Failed ? "update_error_ok" : "update_now");
-    accept->setText(countdownTimer.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(secondsLeft) : label);
+    acceptButton->setText(countdownTimer.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(secondsLeft) : label);
 }

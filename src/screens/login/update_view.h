@@ -22,8 +22,8 @@ private:
 
     UpdateChain &updateChain;
     QLabel *text;
-    QProgressBar *bar;
-    QPushButton *accept, *decline;
+    QProgressBar *progressBar;
+    QPushButton *acceptButton, *declineButton;
     QTimer showDelayTimer, countdownTimer;
     int secondsLeft = 0;
 };

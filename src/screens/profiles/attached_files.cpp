@@ -78,7 +78,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
         fileList,
         {{.caption = "add_label",
           .icon = "add",
-          .call =
+          .execute =
               [=](const QVariant &, const CompletionHandler &done) {
                   const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
                       add(kind, id, input["path"].toString(), sent);
@@ -90,14 +90,14 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
          {.caption = "download",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
-          .call = [](const QVariant &file, const CompletionHandler &) { download(file); }},
+          .execute = [](const QVariant &file, const CompletionHandler &) { download(file); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
           .question = "sure_delete",
-          .call = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
+          .execute = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
-    QObject::connect(fileList, &ListView::rowsChanged, filesWindow, [=, lastCount = -1]() mutable {
+    QObject::connect(fileList, &ListView::visibleRowsChanged, filesWindow, [=, lastCount = -1]() mutable {
         const int count = int(fileList->fetchedRows().size()), previousCount = std::exchange(lastCount, count);
         if (previousCount >= 0 && previousCount != count)
             countChanged(count);

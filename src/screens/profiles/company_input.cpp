@@ -42,7 +42,7 @@ QString companySummaryHtml(const QVariant &company)
 
 } // namespace
 
-const CodeListDefinition &CompanyInput::suggestList()
+const CodeListDefinition &CompanyInput::listDefinition()
 {
     static constexpr CodeListDefinition companyCodeList{
         .key = "id",
@@ -57,24 +57,25 @@ const CodeListDefinition &CompanyInput::suggestList()
         .hidesCode = true,
         .translate = MivoUtil::companyName,
         .createFilterControls = [](SuggestDataGrid *panel) {
-            return static_cast<CompanyInput *>(panel->parentWidget())->createFilterBoxes();
+            return static_cast<CompanyInput *>(panel->parentWidget())->createFilterCheckBoxes();
         }};
     return companyCodeList;
 }
 
 CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isForNewBookings)
-    : SuggestDataInputNumber(suggestList(), [this](const QString &typed,
-                                                   const SuggestCallback &answer) { searchCompanies(typed, answer); })
+    : SuggestDataInputNumber(
+          listDefinition(),
+          [this](const QString &typed, const SuggestCallback &answer) { searchCompanies(typed, answer); })
     , rateKind(std::move(rateKind))
     , isForNewBookings(isForNewBookings)
 {
     acceptsSingleMatch = true;
-    preOpenWndFunction = [this] { updateFilterBoxes(); };
+    preOpenWndFunction = [this] { updateFilterCheckBoxes(); };
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showHighlightedCompany);
-    connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetFilterBoxes);
+    connect(this, &DropField::dropDownClosed, this, &CompanyInput::clearFilterCheckBoxes);
 }
 
-CompanyInput::~CompanyInput() { delete companyDetails; }
+CompanyInput::~CompanyInput() { delete companyDetailsLabel; }
 
 QVariant CompanyInput::selectedCompany() const
 {
@@ -82,7 +83,7 @@ QVariant CompanyInput::selectedCompany() const
     return selectedCompany.isValid() || !(value() > 0) ? selectedCompany : QVariantMap{{"id", value()}};
 }
 
-QWidget *CompanyInput::createFilterBoxes()
+QWidget *CompanyInput::createFilterCheckBoxes()
 {
     auto *filterBar = new QWidget;
     Row row{noMargin};
@@ -94,26 +95,26 @@ QWidget *CompanyInput::createFilterBoxes()
         box->setObjectName(profile);
         connect(box, &QCheckBox::toggled, this, [this] { fetchRows(); });
         row->addWidget(box);
-        kindBoxes.append(box);
+        profileKindCheckBoxes.append(box);
     }
-    isGroupSearchBtn = kindBoxes.takeLast();
+    isGroupSearchBtn = profileKindCheckBoxes.takeLast();
     row.attachTo(filterBar);
     return filterBar;
 }
 
-void CompanyInput::updateFilterBoxes()
+void CompanyInput::updateFilterCheckBoxes()
 {
     connect(panel()->findChild<Grid *>(), &Grid::rowsSelected, this, &CompanyInput::showHighlightedCompany,
             Qt::UniqueConnection);
-    for (auto *box : std::as_const(kindBoxes))
-        box->setVisible(QLatin1String(rateKind().additionalProfileTypes).contains(box->objectName()));
+    for (auto *box : std::as_const(profileKindCheckBoxes))
+        box->setVisible(QLatin1String(rateKind().otherSearchableProfileTypes).contains(box->objectName()));
 }
 
 // Clears the check boxes, so that the next search starts with the default kind of profile.
-void CompanyInput::resetFilterBoxes()
+void CompanyInput::clearFilterCheckBoxes()
 {
-    delete companyDetails;
-    for (auto *box : kindBoxes + QList{isGroupSearchBtn}) {
+    delete companyDetailsLabel;
+    for (auto *box : profileKindCheckBoxes + QList{isGroupSearchBtn}) {
         const QSignalBlocker signalBlocker(box);
         box->setChecked(false);
     }
@@ -122,7 +123,7 @@ void CompanyInput::resetFilterBoxes()
 void CompanyInput::searchCompanies(const QString &typed, const SuggestCallback &answer)
 {
     QString profileKinds(rateKind().profileType ? QString(QLatin1Char(rateKind().profileType)) : QString());
-    for (const auto *box : std::as_const(kindBoxes))
+    for (const auto *box : std::as_const(profileKindCheckBoxes))
         if (box->isChecked())
             profileKinds += box->objectName();
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
@@ -139,24 +140,24 @@ void CompanyInput::showHighlightedCompany()
 {
     const auto highlightedCompany = isDropDownOpen() ? panel()->selectedItems().value(0) : QVariant();
     if (!highlightedCompany.isValid()) {
-        delete companyDetails;
+        delete companyDetailsLabel;
         return;
     }
-    if (!companyDetails) {
-        companyDetails = new QLabel(window());
-        setStyleClass(companyDetails, "card");
-        companyDetails->setTextFormat(Qt::RichText);
-        companyDetails->setWordWrap(true);
-        companyDetails->setAlignment(Qt::AlignTop);
-        companyDetails->setMargin(Theme::size(Theme::Gap));
-        companyDetails->setAttribute(Qt::WA_TransparentForMouseEvents);
-        companyDetails->resize(Theme::size(270), Theme::size(220));
+    if (!companyDetailsLabel) {
+        companyDetailsLabel = new QLabel(window());
+        setStyleClass(companyDetailsLabel, "card");
+        companyDetailsLabel->setTextFormat(Qt::RichText);
+        companyDetailsLabel->setWordWrap(true);
+        companyDetailsLabel->setAlignment(Qt::AlignTop);
+        companyDetailsLabel->setMargin(Theme::size(Theme::Gap));
+        companyDetailsLabel->setAttribute(Qt::WA_TransparentForMouseEvents);
+        companyDetailsLabel->resize(Theme::size(270), Theme::size(220));
     }
-    companyDetails->setText(companySummaryHtml(highlightedCompany));
+    companyDetailsLabel->setText(companySummaryHtml(highlightedCompany));
     panel()->parentWidget()->installEventFilter(this);
     moveDetailsBesideList();
-    companyDetails->show();
-    companyDetails->raise();
+    companyDetailsLabel->show();
+    companyDetailsLabel->raise();
 }
 
 // Moves the details beside the drop-down list, to a position where they don't cover the field.
@@ -164,7 +165,7 @@ void CompanyInput::moveDetailsBesideList()
 {
     const QRect fieldAreaInWindow(mapTo(window(), QPoint()), size()),
         listAreaInWindow = panel()->parentWidget()->geometry();
-    QRect detailArea = companyDetails->rect();
+    QRect detailArea = companyDetailsLabel->rect();
     const QPoint placeRightOfList(listAreaInWindow.right() + 1, listAreaInWindow.y()),
         placeLeftOfList(listAreaInWindow.x() - detailArea.width(), listAreaInWindow.y());
     const bool isListRightOfField = listAreaInWindow.x() > fieldAreaInWindow.x();
@@ -176,13 +177,13 @@ void CompanyInput::moveDetailsBesideList()
         if (window()->rect().contains(detailArea) && !detailArea.intersects(fieldAreaInWindow))
             break;
     }
-    companyDetails->move(detailArea.topLeft());
+    companyDetailsLabel->move(detailArea.topLeft());
 }
 
 bool CompanyInput::eventFilter(QObject *object, QEvent *event)
 {
     if (object->inherits("DropDown")) {
-        if (companyDetails && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
+        if (companyDetailsLabel && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
             moveDetailsBesideList();
         return false;
     }

@@ -26,17 +26,17 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    static const CodeListDefinition &suggestList();
-    QWidget *createFilterBoxes();
-    void updateFilterBoxes();
-    void resetFilterBoxes();
+    static const CodeListDefinition &listDefinition();
+    QWidget *createFilterCheckBoxes();
+    void updateFilterCheckBoxes();
+    void clearFilterCheckBoxes();
     void searchCompanies(const QString &typed, const SuggestCallback &answer);
     void showHighlightedCompany();
     void moveDetailsBesideList();
 
     std::function<const RateKind &()> rateKind;
     const bool isForNewBookings;
-    QList<QCheckBox *> kindBoxes; // one for each kind of profile, such as travel agents
+    QList<QCheckBox *> profileKindCheckBoxes; // one for each kind of profile, such as travel agents
     QCheckBox *isGroupSearchBtn = nullptr;
-    QPointer<QLabel> companyDetails;
+    QPointer<QLabel> companyDetailsLabel;
 };

@@ -14,7 +14,7 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 #include "screens/profiles/attached_files.h"
-#include "screens/profiles/profile_list.h"
+#include "screens/profiles/profile_list_screen.h"
 #include "screens/profiles/profile_screen.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -102,7 +102,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         });
     };
     const auto createCommissionField = [] {
-        return new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'"));
+        return new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'"));
     };
     const QList<ProfileField> fields{
         {"companyType.sysCat",
@@ -161,8 +161,8 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         createCompanyCodeField("companyBase.language", "lang_colon", "language"),
         createCompanyCodeField("companyType.src", "source_colon", "src_code"),
         createCompanyCodeField("companyType.class1", "class1", "profile_class1"),
-        createKeepForeverField("companyBase.isSave"),
-        {"companyType.comments", "remark", createNoteField, {.wide = true}},
+        createDeletionProtectionField("companyBase.isSave"),
+        {"companyType.comments", "remark", createNoteField, {.takesWholeRow = true}},
     };
     return fields + createPreferenceFields("company", "input_illage");
 }
@@ -184,23 +184,23 @@ const RecordStore<CompanyProfileDto> companyStore{
     .key = "companyBase.id",
     .deletedError = "has_not_exstis"};
 
-class CompanyClient : public ProfileList<CompanyProfileDto>
+class CompanyClient : public ProfileListScreen<CompanyProfileDto>
 {
 public:
     CompanyClient();
 
 private:
-    static ListView::Table listTable();
-    Form::Table formTable();
+    static ListView::Table createListDefinition();
+    Form::Table createFormDefinition();
     void addCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved);
     QString selectedCategory() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
-    void findExistingCompany(const QString &name);
+    void checkForExistingCompany(const QString &name);
     void fetchNextNumber();
 };
 
 CompanyClient::CompanyClient()
 {
-    setUpList(listTable(), formTable(), {{"b.name like %?%", "companyBase.name"}});
+    setUpList(createListDefinition(), createFormDefinition(), {{"b.name like %?%", "companyBase.name"}});
     connectLatinNameCompletion(form->fields, "company", [this] {
         return form->shownRecord().isNew() && !isOptionOn("profile", "companyManualNoAutoCreate");
     });
@@ -208,7 +208,7 @@ CompanyClient::CompanyClient()
         if (field == "companyBase.name")
             restoreNewProfile();
         if (field == "companyBase.name" && form->shownRecord().isNew())
-            findExistingCompany(form->fields->text(field));
+            checkForExistingCompany(form->fields->text(field));
         if (field != "companyType.sysCat")
             return;
         for (const auto *dependentField : {"companyType.market", "companyType.code1"}) {
@@ -226,54 +226,55 @@ CompanyClient::CompanyClient()
                        SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F");
 }
 
-ListView::Table CompanyClient::listTable()
+ListView::Table CompanyClient::createListDefinition()
 {
     const auto hotelId = HotelIds().hotel.toString();
     const auto groupCondition =
         isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId}) : QString();
-    return {
-        .source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
-        .columns = {{"name", "cmp_name", 137},
-                    choiceColumn("sys_cat", "guest_info1_type", 140, companyKinds() + companyKindsWithUnknown.last(1)),
-                    {"code1", "room_rate_code", 75},
-                    codeColumn("market", "market", 95, MARKET),
-                    {"saleman", "sales_man", 93},
-                    {"linkman1", "link_man", 80},
-                    {"mobile", "cellphone", 110},
-                    {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
-                    {"manual_no", "manual_no", 80},
-                    choiceColumn("sta", "status", 65, profileStates)},
-        .rowNameFields = "name",
-        .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
-                   {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
-                    "a.sys_cat = ?"},
-                   {"salesman_colon", createSalespersonField(), "a.saleman = ?"},
-                   {.caption = "room_rate_code_colon",
-                    .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
-                    .conditionTemplate = "a.code1 = ?",
-                    .isAdvanced = true},
-                   {.caption = "brokerage_money",
-                    .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
-                    .conditionTemplate = "a.code3 = ?",
-                    .isAdvanced = true},
-                   {.caption = "status",
-                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates),
-                    .conditionTemplate = "a.sta = ?",
-                    .isAdvanced = true},
-                   {.caption = "profile_created_from",
-                    .field = new DateField,
-                    .conditionTemplate = "date(a.create_datetime) >= date(?)",
-                    .isAdvanced = true},
-                   {.caption = "profile_created_until",
-                    .field = new DateField,
-                    .conditionTemplate = "date(a.create_datetime) <= date(?)",
-                    .rules = {.rangeBegin = {"date(a.create_datetime) >= date(?)"}},
-                    .isAdvanced = true}},
-        .loadsWhenOpened = true,
-        .pageSize = 20};
+    return {.source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
+            .columns = {{"name", "cmp_name", 137},
+                        choiceTextColumn("sys_cat", "guest_info1_type", 140,
+                                         companyKinds() + companyKindsWithUnknown.last(1)),
+                        {"code1", "room_rate_code", 75},
+                        codeDescriptionColumn("market", "market", 95, MARKET),
+                        {"saleman", "sales_man", 93},
+                        {"linkman1", "link_man", 80},
+                        {"mobile", "cellphone", 110},
+                        {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
+                        {"manual_no", "manual_no", 80},
+                        choiceTextColumn("sta", "status", 65, profileStates)},
+            .rowNameFields = "name",
+            .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
+                       {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
+                        "a.sys_cat = ?"},
+                       {"salesman_colon", createSalespersonField(), "a.saleman = ?"},
+                       {.caption = "room_rate_code_colon",
+                        .field = new SuggestDataInput(SuggestRateCode, createServerListSource("list_ratecode_f")),
+                        .conditionTemplate = "a.code1 = ?",
+                        .isAdvanced = true},
+                       {.caption = "brokerage_money",
+                        .field = new SuggestDataInput(SuggestCmsCode,
+                                                      createServerListSource("list_cmscode_f", "is_halt = 'F'")),
+                        .conditionTemplate = "a.code3 = ?",
+                        .isAdvanced = true},
+                       {.caption = "status",
+                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates),
+                        .conditionTemplate = "a.sta = ?",
+                        .isAdvanced = true},
+                       {.caption = "profile_created_from",
+                        .field = new DateField,
+                        .conditionTemplate = "date(a.create_datetime) >= date(?)",
+                        .isAdvanced = true},
+                       {.caption = "profile_created_until",
+                        .field = new DateField,
+                        .conditionTemplate = "date(a.create_datetime) <= date(?)",
+                        .rules = {.rangeBegin = {"date(a.create_datetime) >= date(?)"}},
+                        .isAdvanced = true}},
+            .loadsWhenOpened = true,
+            .pageSize = 20};
 }
 
-CompanyClient::Form::Table CompanyClient::formTable()
+CompanyClient::Form::Table CompanyClient::createFormDefinition()
 {
     auto store = companyStore;
     store.add = [this](const CompanyProfileDto &company, const auto &saved) { addCompany(company, saved); };
@@ -296,7 +297,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
             .actions = {{.caption = "detail",
                          .icon = "company",
                          .isEnabled = isExistingCompany,
-                         .call =
+                         .execute =
                              [](const CompanyProfileDto &company, const CompletionHandler &) {
                                  Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
                              }},
@@ -307,7 +308,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
                          .isEnabled = isExistingCompany,
                          .permission = "company!d",
                          .question = "yes_want_delete_this_treaty_un",
-                         .call =
+                         .execute =
                              [](const CompanyProfileDto &company, const CompletionHandler &done) {
                                  CompanyProfileFacadeService::deleteCompanyProfile(company.companyBase.id,
                                                                                    company.companyType.hotelGroupId,
@@ -319,14 +320,14 @@ CompanyClient::Form::Table CompanyClient::formTable()
                          .isShown = [](const CompanyProfileDto &company) { return company.companyType.sta == u"X"; },
                          .permission = "company!m",
                          .question = "yes_want_renew_now_choised_record",
-                         .call =
+                         .execute =
                              [](const CompanyProfileDto &company, const CompletionHandler &done) {
                                  companyStore.modify(
                                      company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
                              }},
                         createReturnHomeAction<CompanyProfileDto>()},
             .recordStore = store,
-            .operationInfoPart = "companyBase"};
+            .changeInfoRecordName = "companyBase"};
 }
 
 void CompanyClient::addCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved)
@@ -356,7 +357,7 @@ void CompanyClient::fetchNextNumber()
                                                         }});
 }
 
-void CompanyClient::findExistingCompany(const QString &name)
+void CompanyClient::checkForExistingCompany(const QString &name)
 {
     if (name.isEmpty())
         return;
@@ -378,7 +379,7 @@ void CompanyClient::findExistingCompany(const QString &name)
                          .copyFromGroup = copyCompanyFromGroup}));
 }
 
-void openReceivableOfCompany(const CompanyProfileDto &company, const CompletionHandler &)
+void openReceivableAccountOfCompany(const CompanyProfileDto &company, const CompletionHandler &)
 {
     auto *session = UserManager::sessionContext();
     const auto openFirstAccount = [session](const QVariantList &accounts) {
@@ -418,7 +419,7 @@ public:
                            "companyType.validEnd", "companyType.class1"}},
                          {COMPANY_INFO_STEP4, "guest_info4_title", preferenceFieldNames("company")},
                          {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
-               .permission = "company!m",
+               .savePermission = "company!m",
                .isEditable = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
                .staysCondition = CompanyProfileRules::staysSqlCondition,
                .periodStartCondition = "a.biz_date >= ?",
@@ -427,15 +428,18 @@ public:
                .actions = {
                    {.caption = "log",
                     .icon = "history",
-                    .call =
+                    .execute =
                         [](const CompanyProfileDto &company, const CompletionHandler &) {
                             ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
                         }},
-                   {.caption = "ar_account", .icon = "bill", .permission = "ar!list", .call = openReceivableOfCompany},
+                   {.caption = "ar_account",
+                    .icon = "bill",
+                    .permission = "ar!list",
+                    .execute = openReceivableAccountOfCompany},
                    {.caption = "attachment",
                     .icon = "copy",
-                    .call = [this](const auto &company,
-                                   const CompletionHandler &) { openCompanyAttachments(company); }},
+                    .execute = [this](const auto &company,
+                                      const CompletionHandler &) { openCompanyAttachments(company); }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
                     .isShown =
@@ -448,7 +452,7 @@ public:
                         [this](const CompanyProfileDto &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
-                    .call =
+                    .execute =
                         [this](const CompanyProfileDto &, const CompletionHandler &done) {
                             registerAsMember(companyStore, QVariant::fromValue(currentProfile()), "company",
                                              MasterGuest(), done);
@@ -473,4 +477,4 @@ private:
 } // namespace
 
 HistroyClient *createCompanyListScreen() { return new CompanyClient; }
-HistroyClient *createCompanyScreen() { return new CompanyDetailClient; }
+HistroyClient *createCompanyProfileScreen() { return new CompanyDetailClient; }

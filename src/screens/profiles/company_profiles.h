@@ -4,4 +4,4 @@
 
 // Create the screens for companies, travel agents and booking centres.
 HistroyClient *createCompanyListScreen();
-HistroyClient *createCompanyScreen();
+HistroyClient *createCompanyProfileScreen();

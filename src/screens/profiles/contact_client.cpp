@@ -18,7 +18,7 @@ const RecordStore<Contact> contactStore{.find =
                                         .add = CommonFacadeService::saveData,
                                         .change = CommonFacadeService::saveData};
 
-void editContact(const Contact &contact, const CompletionHandler &done)
+void openContactForm(const Contact &contact, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog("common_phone_edit", contact,
                                   {{"catalog", "ss_sort", new QLineEdit},
@@ -30,9 +30,9 @@ void editContact(const Contact &contact, const CompletionHandler &done)
     dialog->open(done);
 }
 
-struct RoomPhoneList : ListScreen<>
+struct RoomPhoneListScreen : ListScreen<>
 {
-    RoomPhoneList()
+    RoomPhoneListScreen()
         : ListScreen({.source = "list_phoneExtno_f",
                       .columns = {{"rmno", "room_no", 110}, {"extno", "extension_number", 140}},
                       .search = {{"phone_room_or_extension", new QLineEdit, "a.rmno = ? or a.extno = ?"}}},
@@ -40,9 +40,9 @@ struct RoomPhoneList : ListScreen<>
     {}
 };
 
-struct StaffPhoneList : ListScreen<>
+struct StaffPhoneListScreen : ListScreen<>
 {
-    StaffPhoneList()
+    StaffPhoneListScreen()
         : ListScreen({.source = "list_userContact_f",
                       .columns = {{"code", "user", 90},
                                   {"name", "name", 140},
@@ -55,46 +55,47 @@ struct StaffPhoneList : ListScreen<>
     {}
 };
 
-struct GeneralContactList : ListScreen<>
+struct GeneralContactListScreen : ListScreen<>
 {
-    GeneralContactList()
-        : ListScreen({.source = "list_contact_f",
-                      .columns = {{"catalog", "ss_sort", 90},
-                                  {"code", "code", 100},
-                                  {"descript", "descript", 240},
-                                  {"content", "phone_no", 240}},
-                      .rowNameFields = "descript content",
-                      .search = {{"phone_what_or_number", new QLineEdit,
-                                  "a.code = ? or a.descript like %?% or a.content like %?%"}}},
-                     {{.caption = "add_label",
-                       .icon = "add",
-                       .call = [](const QVariant &,
-                                  const CompletionHandler &done) { editContact(newHotelRecord<Contact>(), done); }},
-                      {.caption = "modify_label",
-                       .icon = "edit",
-                       .isEnabled = &QVariant::isValid,
-                       .call =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               contactStore.fetchCurrent(
-                                   row, [done](const Contact &current) { editContact(current, done); });
-                           }},
-                      {.caption = "delete_label",
-                       .icon = "delete",
-                       .isEnabled = &QVariant::isValid,
-                       .question = "sure_delete",
-                       .call =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               CommonFacadeService::deleteData(toRecord<Contact>(row), done);
-                           }},
-                      createReturnHomeAction()},
-                     "modify_label")
+    GeneralContactListScreen()
+        : ListScreen(
+              {.source = "list_contact_f",
+               .columns = {{"catalog", "ss_sort", 90},
+                           {"code", "code", 100},
+                           {"descript", "descript", 240},
+                           {"content", "phone_no", 240}},
+               .rowNameFields = "descript content",
+               .search = {{"phone_what_or_number", new QLineEdit,
+                           "a.code = ? or a.descript like %?% or a.content like %?%"}}},
+              {{.caption = "add_label",
+                .icon = "add",
+                .execute = [](const QVariant &,
+                              const CompletionHandler &done) { openContactForm(newHotelRecord<Contact>(), done); }},
+               {.caption = "modify_label",
+                .icon = "edit",
+                .isEnabled = &QVariant::isValid,
+                .execute =
+                    [](const QVariant &row, const CompletionHandler &done) {
+                        contactStore.fetchCurrent(row,
+                                                  [done](const Contact &current) { openContactForm(current, done); });
+                    }},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .isEnabled = &QVariant::isValid,
+                .question = "sure_delete",
+                .execute =
+                    [](const QVariant &row, const CompletionHandler &done) {
+                        CommonFacadeService::deleteData(toRecord<Contact>(row), done);
+                    }},
+               createReturnHomeAction()},
+              "modify_label")
     {}
 };
 
 } // namespace
 
 ContactClient::ContactClient()
-    : TabScreen({{"room_phone", [] { return new RoomPhoneList; }},
-                 {"employee_phone", [] { return new StaffPhoneList; }},
-                 {"common_phone", [] { return new GeneralContactList; }}})
+    : TabScreen({{"room_phone", [] { return new RoomPhoneListScreen; }},
+                 {"employee_phone", [] { return new StaffPhoneListScreen; }},
+                 {"common_phone", [] { return new GeneralContactListScreen; }}})
 {}

@@ -10,7 +10,7 @@
 #include "local/codes/code_lists.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/merge_profiles.h"
-#include "screens/profiles/profile_list.h"
+#include "screens/profiles/profile_list_screen.h"
 #include "screens/profiles/profile_screen.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -23,7 +23,7 @@ using namespace StaticConst;
 
 namespace {
 
-constexpr CodeListDefinition countryList;
+constexpr CodeListDefinition countryListDefinition;
 
 const ChoiceBox::Choices guestKinds{
     {"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
@@ -62,7 +62,7 @@ const ProfileFields &guestFields()
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
         {"guestBase.nation",
          "nationality_colon",
-         [] { return new SuggestDataInput(countryList, [] { return LocalDBUtil::getCodeCountry(); }); },
+         [] { return new SuggestDataInput(countryListDefinition, [] { return LocalDBUtil::getCodeCountry(); }); },
          {.unknownCodeError = "wrong_type"},
          [](const QVariant &code) {
              const auto country = findCodeRow<CodeCountry>("code = ?", {code});
@@ -85,11 +85,11 @@ const ProfileFields &guestFields()
          createListNameLookup("sales_man")},
         {"guestType.code1",
          "room_rate_code_colon",
-         [] { return new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")); },
+         [] { return new SuggestDataInput(SuggestRateCode, createServerListSource("list_ratecode_f")); },
          {.unknownCodeError = "wrong_type"},
          createListNameLookup("rate_code")},
-        createKeepForeverField("guestBase.isSave"),
-        {"guestType.comments", "remark", createNoteField, {.wide = true}},
+        createDeletionProtectionField("guestBase.isSave"),
+        {"guestType.comments", "remark", createNoteField, {.takesWholeRow = true}},
     };
     static const ProfileFields fieldsWithPreferences(fields + createPreferenceFields("guest", "wrong_type"));
     return fieldsWithPreferences;
@@ -129,20 +129,20 @@ void fetchGuestRows(ListQuery query, const ListCallback &answer)
     ListSource("list_guest_f")(query, answer);
 }
 
-class GuestClient : public ProfileList<GuestFile>
+class GuestClient : public ProfileListScreen<GuestFile>
 {
 public:
     GuestClient();
 
 private:
-    static ListView::Table listTable();
-    Form::Table formTable();
-    void findExistingGuest(const QString &idNo);
+    static ListView::Table createListDefinition();
+    Form::Table createFormDefinition();
+    void checkForExistingGuest(const QString &idNo);
 };
 
 GuestClient::GuestClient()
 {
-    setUpList(listTable(), formTable(),
+    setUpList(createListDefinition(), createFormDefinition(),
               {{"b.name like ?%", "guestBase.name"},
                {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
                {"b.id_no = ?", "guestBase.idNo"}});
@@ -152,26 +152,26 @@ GuestClient::GuestClient()
         if (field != "guestBase.idNo")
             return;
         restoreNewProfile();
-        completeFromIdNo(form->fields, "guestBase.", form->fields);
+        fillFieldsFromIdNo(form->fields, "guestBase.", form->fields);
         if (form->shownRecord().isNew())
-            findExistingGuest(form->fields->text(field));
+            checkForExistingGuest(form->fields->text(field));
     });
 }
 
-ListView::Table GuestClient::listTable()
+ListView::Table GuestClient::createListDefinition()
 {
     return {
         .source = fetchGuestRows,
         .columns = {{"name", "name", 130},
-                    choiceColumn("sys_cat", "guest_info1_type", 75, guestKinds),
-                    codeColumn("sex", "sex_gridColumn", 45, "sex"),
+                    choiceTextColumn("sys_cat", "guest_info1_type", 75, guestKinds),
+                    codeDescriptionColumn("sex", "sex_gridColumn", 45, "sex"),
                     {"birth", "card_birth", 90, GridColumn::Text, isoDateFormat},
                     {"id_no", "id_no_gridColumn", 150},
                     {"mobile", "cellphone", 105},
-                    codeColumn("market", "market", 90, MARKET),
+                    codeDescriptionColumn("market", "market", 90, MARKET),
                     {"times_in", "check_in_times", 55},
                     {"manual_no", "manual_no", 80},
-                    choiceColumn("sta", "status", 65, profileStates)},
+                    choiceTextColumn("sta", "status", 65, profileStates)},
         .rowNameFields = "name mobile",
         .search =
             {{"name_colon", new QLineEdit, "b.name like ?%"},
@@ -204,7 +204,7 @@ ListView::Table GuestClient::listTable()
         .pageSize = 20};
 }
 
-GuestClient::Form::Table GuestClient::formTable()
+GuestClient::Form::Table GuestClient::createFormDefinition()
 {
     return {.fields =
                 guestFields().formFields({"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo",
@@ -223,7 +223,7 @@ GuestClient::Form::Table GuestClient::formTable()
             .actions = {{.caption = "detail",
                          .icon = "guest",
                          .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
-                         .call =
+                         .execute =
                              [](const GuestFile &file, const CompletionHandler &) {
                                  Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
                              }},
@@ -234,7 +234,7 @@ GuestClient::Form::Table GuestClient::formTable()
                          .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
                          .permission = "profile!del",
                          .question = "yes_want_delete_this_guest_file",
-                         .call =
+                         .execute =
                              [](const GuestFile &file, const CompletionHandler &done) {
                                  GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id, file.guestType.hotelId,
                                                                             file.guestType.hotelGroupId, done);
@@ -245,17 +245,17 @@ GuestClient::Form::Table GuestClient::formTable()
                          .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
                          .permission = "profile!del",
                          .question = "profile_restore",
-                         .call =
+                         .execute =
                              [](const GuestFile &file, const CompletionHandler &done) {
                                  guestProfileStore.modify(
                                      file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
                              }},
                         createReturnHomeAction<GuestFile>()},
             .recordStore = guestProfileStore,
-            .operationInfoPart = "guestBase"};
+            .changeInfoRecordName = "guestBase"};
 }
 
-void GuestClient::findExistingGuest(const QString &idNo)
+void GuestClient::checkForExistingGuest(const QString &idNo)
 {
     if (idNo.isEmpty())
         return;
@@ -303,7 +303,7 @@ public:
                            "guestBase.isSave"}},
                          {GUEST_INFO_STEP4, "guest_info4_title", preferenceFieldNames("guest")},
                          {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}},
-               .permission = "profile!edit",
+               .savePermission = "profile!edit",
                .isEditable = isProfileActive,
                .staysCondition =
                    [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
@@ -313,7 +313,7 @@ public:
                .actions = {
                    {.caption = "log",
                     .icon = "history",
-                    .call =
+                    .execute =
                         [](const GuestFile &file, const CompletionHandler &) {
                             ChangeLog::open("GuestInfo", file.guestBase.id.toString());
                         }},
@@ -325,14 +325,14 @@ public:
                         [this](const GuestFile &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
-                    .call =
+                    .execute =
                         [this](const GuestFile &, const CompletionHandler &done) {
-                            mergeProfiles(guestProfileStore, currentProfile(), done);
+                            openProfileMergeForm(guestProfileStore, currentProfile(), done);
                         }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
                     .isShown = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
-                    .call =
+                    .execute =
                         [](const GuestFile &file, const CompletionHandler &) {
                             ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
                         }},
@@ -345,7 +345,7 @@ public:
                         [this](const GuestFile &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
-                    .call =
+                    .execute =
                         [this](const GuestFile &, const CompletionHandler &done) {
                             registerAsMember(guestProfileStore, QVariant::fromValue(currentProfile()), "guest",
                                              toStayGuest(currentProfile()), done);
@@ -357,7 +357,7 @@ public:
         connectMemberCardCheck(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
         connect(personForm, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
-                completeFromIdNo(personForm, "guestBase.", contactForm);
+                fillFieldsFromIdNo(personForm, "guestBase.", contactForm);
         });
     }
 
@@ -372,5 +372,5 @@ public:
 
 } // namespace
 
-HistroyClient *createGuestListScreen() { return new GuestClient; }
-HistroyClient *createGuestScreen() { return new GuestDetailClient; }
+HistroyClient *createGuestProfileListScreen() { return new GuestClient; }
+HistroyClient *createGuestProfileScreen() { return new GuestDetailClient; }

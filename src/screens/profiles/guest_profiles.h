@@ -3,5 +3,5 @@
 #include "app/window/module_area.h"
 
 // Create the list of guest profiles, and the screen for a single profile.
-HistroyClient *createGuestListScreen();
-HistroyClient *createGuestScreen();
+HistroyClient *createGuestProfileListScreen();
+HistroyClient *createGuestProfileScreen();

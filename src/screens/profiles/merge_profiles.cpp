@@ -15,7 +15,7 @@ namespace {
 constexpr auto maxMergeCandidates = "50";
 QVariant mergeCandidateKindText(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
 
-constexpr CodeListDefinition mergeCandidateList{
+constexpr CodeListDefinition mergeCandidateListDefinition{
     .key = "id",
     .descript = "name",
     .columns = {{{"name", "name", 130},
@@ -60,13 +60,13 @@ void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestCallb
 
 } // namespace
 
-void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
+void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
 {
     const auto targetId = target.guestBase.id;
-    auto *duplicateProfileInput =
-        new SuggestDataInput(mergeCandidateList, [targetId](const QString &typed, const SuggestCallback &answer) {
-            fetchMergeCandidates(targetId, typed, answer);
-        });
+    auto *duplicateProfileInput = new SuggestDataInput(mergeCandidateListDefinition,
+                                                       [targetId](const QString &typed, const SuggestCallback &answer) {
+                                                           fetchMergeCandidates(targetId, typed, answer);
+                                                       });
     const QVariantMap targetRow{{"name", target.guestBase.name},
                                 {"id_no", target.guestBase.idNo},
                                 {"mobile", target.guestLinkBase.mobile},

@@ -5,4 +5,4 @@
 #include "ui/forms/record_store.h"
 
 // Asks the user for a duplicate profile of the same guest. Merges the duplicate into `target`, and deletes it.
-void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done);
+void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done);

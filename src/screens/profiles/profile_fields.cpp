@@ -76,7 +76,7 @@ QWidget *createNoteField() { return new TextAreaCanEnter; }
 
 QWidget *createSalespersonField()
 {
-    return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
+    return new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'"));
 }
 
 QWidget *createSexField()
@@ -87,7 +87,7 @@ QWidget *createSexField()
     return bar;
 }
 
-ProfileField createKeepForeverField(const QByteArray &name)
+ProfileField createDeletionProtectionField(const QByteArray &name)
 {
     return {name,
             "guest_forver",
@@ -119,7 +119,8 @@ QList<ProfileField> createPreferenceFields(const QByteArray &part, const char *u
     return {createCatalogueField("Prefer.amenity", "guest_house_fix_colon", "amenities"),
             createCatalogueField("Prefer.feature", "guest_info4_feather", "room_feature"),
             createCatalogueField("Prefer.interest", "guest_info4_interest", "interest"),
-            createCodeListField("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
+            createCodeListField("Prefer.specials", "guest_info4_special",
+                                createServerListSource("codeRsvSpecial", "is_halt = 'F'"),
                                 createListNameLookup("code_rsv_special"), specialRequestList),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {part + "Prefer.preferFront", "guest_info4_front", createNoteField},
@@ -163,8 +164,8 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part, cons
         });
 }
 
-static void fillFromIdCardHolder(FieldTable *fields, const QByteArray &part, FieldTable *address,
-                                 const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
+static void fillFieldsFromIdCardHolder(FieldTable *fields, const QByteArray &part, FieldTable *address,
+                                       const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
     for (const auto *field : {"birth", "sex"})
         if (!holder[field].toString().isEmpty() && fields->value(part + field) == valuesBeforeRequest[field])
@@ -174,7 +175,7 @@ static void fillFromIdCardHolder(FieldTable *fields, const QByteArray &part, Fie
         address->set("street", street);
 }
 
-void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
+void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
 {
     const IgnoreFailuresScope backgroundCallScope;
     const auto idNo = fields->text(part + "idNo");
@@ -183,8 +184,8 @@ void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *ad
     if (!idNo.isEmpty())
         GuestInfoFacadeService::validateIdCardNo(idNo, {fields, [=](const QVariantMap &holder) {
                                                             if (fields->text(part + "idNo") == idNo)
-                                                                fillFromIdCardHolder(fields, part, address, holder,
-                                                                                     valuesBeforeRequest);
+                                                                fillFieldsFromIdCardHolder(fields, part, address,
+                                                                                           holder, valuesBeforeRequest);
                                                         }});
 }
 

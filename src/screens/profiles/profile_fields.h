@@ -48,7 +48,7 @@ QWidget *createSexField();
 QWidget *createNoteField(); // a text field with several lines
 // Creates the field for protecting a profile from automatic deletion. Otherwise, a profile is deleted if the guest
 // hasn't stayed for a long time.
-ProfileField createKeepForeverField(const QByteArray &name);
+ProfileField createDeletionProtectionField(const QByteArray &name);
 // Returns the fields for the preferences of a guest or company. `part` is "guest" or "company".
 QList<ProfileField> createPreferenceFields(const QByteArray &part, const char *unknownCodeError);
 QList<QByteArray> preferenceFieldNames(const QByteArray &part);
@@ -60,7 +60,7 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part,
 // When the user enters an ID card number, fills in the birthday and the sex that it contains, and the address if that
 // is empty. Doesn't overwrite values that the user has edited during the request. `part` is the prefix of the field
 // names: "guestBase." or empty.
-void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
+void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
 // When the user enters a member card number, opens a window that searches for this card. The field keeps its stored
 // number until the user selects a valid card.
 void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber);

@@ -4,7 +4,7 @@
 #include "app/window/module_area.h"
 #include "base/user_action.h"
 #include "screens/profiles/profile_fields.h"
-#include "screens/profiles/profile_stays.h"
+#include "screens/profiles/profile_stays_widget.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/step_form.h"
@@ -30,7 +30,7 @@ public:
     {
         ProfileFields fields;
         QList<Page> pages;
-        const char *permission;                                // the user right that is required for saving
+        const char *savePermission;                            // the user right that is required for saving
         std::function<bool(const T &)> isEditable;             // returns false for read-only profiles
         std::function<QString(const T &)> staysCondition;      // SQL condition for the profile's stays
         const char *periodStartCondition, *periodEndCondition; // SQL conditions for the start and the end of a period
@@ -40,19 +40,20 @@ public:
     explicit ProfileScreen(const Table &table)
         : table(table)
         , steps(new StepContainer)
-        , stays(new ProfileStays(table.periodStartCondition, table.periodEndCondition))
-        , actions(new Actions<T>(this,
-                                 {{.caption = "save",
-                                   .icon = "save",
-                                   .keys = 'S',
-                                   .isEnabled = table.isEditable,
-                                   .permission = table.permission,
-                                   .call = [this](const T &, const CompletionHandler &done) { saveProfile(done); }},
-                                  {.caption = "close",
-                                   .icon = "back",
-                                   .call = [this](const T &, const CompletionHandler &) { closeScreen(); }}},
-                                 [this] { return profile; }))
-        , profileActions(new Actions<T>(this, table.actions, [this] { return profile; }))
+        , staysWidget(new ProfileStaysWidget(table.periodStartCondition, table.periodEndCondition))
+        , actions(new ContextActionList<T>(
+              this,
+              {{.caption = "save",
+                .icon = "save",
+                .keys = 'S',
+                .isEnabled = table.isEditable,
+                .permission = table.savePermission,
+                .execute = [this](const T &, const CompletionHandler &done) { saveProfile(done); }},
+               {.caption = "close",
+                .icon = "back",
+                .execute = [this](const T &, const CompletionHandler &) { closeScreen(); }}},
+              [this] { return profile; }))
+        , profileActions(new ContextActionList<T>(this, table.actions, [this] { return profile; }))
     {
         setRefreshEnable(true);
         QList<Step *> stepContents;
@@ -66,7 +67,7 @@ public:
             column->addStretch(1);
             column.attachTo(formStep);
             auto *summaryPanel = new StepPanel(page.step, page.title);
-            stepSummaries << SummaryLines(summaryPanel->content(), table.fields.captions(page.fields));
+            stepSummaries << SummaryTableRows(summaryPanel->content(), table.fields.captions(page.fields));
             (stepContents.size() == 0 || stepContents.size() == 2 ? leftSummaries : rightSummaries)
                 ->addWidget(summaryPanel);
             steps->addSummaryPanel(summaryPanel);
@@ -87,7 +88,7 @@ public:
         connect(actions, &ActionList::outcomeUnknown, this, [this] { reloadProfile({}, true); });
         leftSummaries->addStretch(1);
         rightSummaries->addStretch(1);
-        Row{{Column{noMargin, Row{noMargin, {leftSummaries, 1}, {rightSummaries, 1}}, {stays, 1}}, 7},
+        Row{{Column{noMargin, Row{noMargin, {leftSummaries, 1}, {rightSummaries, 1}}, {staysWidget, 1}}, 7},
             {Column{noMargin, {steps, 1}, new ActionBar(actions)}, 4}}
             .attachTo(this);
     }
@@ -104,11 +105,11 @@ public:
         if (!profile.isNew())
             reloadProfile({}, true); // the user may have edited the profile on another screen
     }
-    void closed() override { stays->resetSearch(); }
+    void closed() override { staysWidget->resetSearch(); }
     void refresh() override
     {
         reloadProfile({});
-        stays->reload();
+        staysWidget->reload();
     }
     QVariant returnHistroyData() override { return QVariant::fromValue(profile); }
 
@@ -126,7 +127,7 @@ protected:
         for (int i = 0; i < stepSummaries.size(); ++i)
             for (int line = 0; line < table.pages[i].fields.size(); ++line)
                 stepSummaries[i].setText(line, table.fields.displayText(table.pages[i].fields[line], record));
-        stays->setCondition(table.staysCondition(profile));
+        staysWidget->setCondition(table.staysCondition(profile));
         actions->refresh();
         profileActions->refresh();
     }
@@ -143,7 +144,7 @@ protected:
                           if (reloadedProfile) {
                               showProfile(*reloadedProfile, keepsEdits);
                               // Doesn't change the step if the user has continued typing during the request.
-                              if (!keepsEdits && UserAction::current().isLatest() && !TypeAhead::isQueueing())
+                              if (!keepsEdits && UserAction::current().isLatest() && !TypeAhead::queuesNewInput())
                                   steps->setSelected(table.pages.last().step);
                           } else {
                               TheAlert::show(Language::text("find_fault_data_exists"));
@@ -173,10 +174,10 @@ private:
 
     const Table table;
     StepContainer *const steps;
-    ProfileStays *const stays;
+    ProfileStaysWidget *const staysWidget;
     QList<FieldTable *> stepForms;
-    QList<SummaryLines> stepSummaries;
-    Actions<T> *const actions, *const profileActions;
+    QList<SummaryTableRows> stepSummaries;
+    ContextActionList<T> *const actions, *const profileActions;
     T profile;
     Callback<> runAfterSave; // runs after the next successful save, for example to leave the screen
     StaleReplyFilter latestProfileRequest;

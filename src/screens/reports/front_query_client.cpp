@@ -116,7 +116,7 @@ QWidget *FrontQueryClient::createFolioPage()
         dg,
         {{.caption = "front_query_open",
           .refusalReason = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
-          .call = [this](const QVariant &line, const CompletionHandler &) { openStayOfLine(line); }}},
+          .execute = [this](const QVariant &line, const CompletionHandler &) { openStayOfLine(line); }}},
         "front_query_open");
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
@@ -142,7 +142,8 @@ QWidget *FrontQueryClient::createOutletPage()
                      "outlet",
                      {.check = required("front_query_no_outlet")},
                      [] { return allOutlets; }},
-                    {"pay_type", new SuggestDataInput(SuggestCodeDescript, serverList("posPayway")), "payWay"},
+                    {"pay_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("posPayway")),
+                     "payWay"},
                     {"front_query_from",
                      firstDayField,
                      "dateBegin",
@@ -153,14 +154,14 @@ QWidget *FrontQueryClient::createOutletPage()
                     {"front_query_charge_from", new OptionalAmountInput, "feeBegin"},
                     {"to", new OptionalAmountInput, "feeEnd", {.isBesidePreviousField = true}},
                     {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
-         .rowCountText = "bills_counted",
+         .rowCountTextKey = "bills_counted",
          .summaries = {createBillTotalSummary("front_query_paid"), createBillTotalSummary("front_query_charged")}});
     auto *dishList = new ListView({.source = "posDishQueryList",
                                    .columns = {{"descript|descript_en", "goods", 140},
                                                {"num", "count_gridColumn_vy_now_pay_acc", 60},
                                                amountColumn("fee", "amount", 80),
                                                {"accnt", "accounts", 70}}});
-    posDg->addDetails(dishList, "pd.menu_id = ?");
+    posDg->addDetailsPane(dishList, "pd.menu_id = ?");
     connect(dishList->grid, &Grid::rowPicked, this, &FrontQueryClient::openAccountChargedForDish);
     auto *searchFields = posDg->searchBar->fields;
     searchFields->lock("one day", true);

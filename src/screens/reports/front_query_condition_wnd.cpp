@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr CodeListDefinition userSuggestList{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}},
-                                             .acceptsAnyText = true};
+constexpr CodeListDefinition userListDefinition{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}},
+                                                .acceptsAnyText = true};
 
 constexpr const char *searchConditionNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
                                                 "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
@@ -25,9 +25,9 @@ QList<CodeTransaction> transactionCodes() { return LocalDBUtil::getCodeTransacti
 } // namespace
 
 FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
-    : ResultPanel("front_query_label", owner)
+    : DialogWithResult("front_query_label", owner)
 {
-    auto *userInput = new SuggestDataInput(userSuggestList, [this] { return userList; });
+    auto *userInput = new SuggestDataInput(userListDefinition, [this] { return userList; });
     auto *firstDayField = new DateField, *lastDayField = new DateField;
     fields = new FieldTable(
         this, {{"rmno", "room_no", new QLineEdit},

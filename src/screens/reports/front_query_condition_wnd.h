@@ -6,7 +6,7 @@
 class FieldTable;
 
 // The form with the search conditions for folio lines. It keeps the entered conditions for the next search.
-class FrontQueryConditionWnd : public ResultPanel<QVariantMap>
+class FrontQueryConditionWnd : public DialogWithResult<QVariantMap>
 {
 public:
     explicit FrontQueryConditionWnd(QWidget *owner);

@@ -75,7 +75,7 @@ void setPromptValueOrCodes(FormDialog *dialog, const QByteArray &name, PromptKin
     const auto setFieldValue = [=](const QVariant &value) {
         const bool isDate = value.typeId() == QMetaType::QDateTime;
         if (kind != Day && kind != DateTime)
-            return dialog->fields->set(name, isDate ? dateTimeText(value) : valueToText(value));
+            return dialog->fields->set(name, isDate ? formatDateTime(value) : valueToText(value));
         const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
@@ -137,7 +137,7 @@ ParamDialogSpec externalReportDialogSpec(const ReportParams &data)
     ParamDialogSpec spec{.params = {hotelParam("hotelId", "hotel_colon", "activeHotelIdList"),
                                     dateTimeParam("START_DATE", "begin_date", -1),
                                     dateTimeParam("END_DATE", "end_date", 0, true)}};
-    spec.params[1].toReportValue = spec.params[2].toReportValue = dateTimeText;
+    spec.params[1].toReportValue = spec.params[2].toReportValue = formatDateTime;
     spec.params[2].rules = limitedDateRangeRules("START_DATE");
     spec.onOpened = [=](FormDialog *dialog) {
         for (const auto &prompt : data)
@@ -185,8 +185,8 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParams &)
                      const auto hours = DateUtils::format(time("open_datetime"), "JJ:NN") + " - " +
                                         DateUtils::format(time("close_datetime"), "JJ:NN");
                      shiftRows << QVariantMap{{"code", QString::number(shiftRows.size() + 1)},
-                                              {"opened", dateTimeText(time("open_datetime"))},
-                                              {"closed", dateTimeText(time("close_datetime"))},
+                                              {"opened", formatDateTime(time("open_datetime"))},
+                                              {"closed", formatDateTime(time("close_datetime"))},
                                               {"open_datetime", time("open_datetime")},
                                               {"close_datetime", time("close_datetime")},
                                               {"descript", hours},
@@ -202,7 +202,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParams &)
             const auto shiftTime = value(*selectedShift, timeField).toDateTime();
             const bool isShiftTimeUnedited = shiftTime.isValid() && shiftTime.toSecsSinceEpoch() / 60 ==
                                                                         fieldTime.toDateTime().toSecsSinceEpoch() / 60;
-            return dateTimeText(isShiftTimeUnedited ? shiftTime : fieldTime);
+            return formatDateTime(isShiftTimeUnedited ? shiftTime : fieldTime);
         };
     };
     ParamDialogSpec spec{.params = {{.key = "_date",

@@ -51,7 +51,7 @@ QVariantMap cardEntryToFolioLine(const QVariant &entry)
 
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     : AbstractWnd("front_query_posted", owner)
-    , accountLineList(
+    , accountLineListView(
           new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchAccountLines(show); },
                         .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
                                     {"name", "name_gridColumn_vy_front_query_label", 115},
@@ -62,27 +62,28 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
                                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
                                     {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
     , openMasterBaseBtn(pushButton("front_query_open", this, [this] {
-        const auto line = accountLineList->selected().value(0);
+        const auto line = accountLineListView->selected().value(0);
         if (line.isValid())
             close(false);
         Q_EMIT lineSelected(line);
     }))
 {
-    accountLineList->setMinimumSize(Theme::size(740), Theme::size(260));
-    connect(accountLineList, &ListView::rowsChanged, this, [this] {
-        accountLineList->grid->select(QVariantMap{{"id", accntId}});
+    accountLineListView->setMinimumSize(Theme::size(740), Theme::size(260));
+    connect(accountLineListView, &ListView::visibleRowsChanged, this, [this] {
+        accountLineListView->grid->select(QVariantMap{{"id", accntId}});
     });
-    connect(accountLineList->grid, &Grid::rowPicked, openMasterBaseBtn, &QPushButton::click);
-    quitBtn = accountLineList->grid;
-    Column{accountLineList, Row{openMasterBaseBtn, stretch, pushButton("close_label", this, [this] { close(false); })}}
+    connect(accountLineListView->grid, &Grid::rowPicked, openMasterBaseBtn, &QPushButton::click);
+    quitBtn = accountLineListView->grid;
+    Column{accountLineListView,
+           Row{openMasterBaseBtn, stretch, pushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
 
 void ListPosMenuAccntCT::opened()
 {
     openMasterBaseBtn->setEnabled(ctType == u"FRONT");
-    accountLineList->clear();
-    accountLineList->search();
+    accountLineListView->clear();
+    accountLineListView->search();
 }
 
 void ListPosMenuAccntCT::fetchAccountLines(const ListCallback &show)

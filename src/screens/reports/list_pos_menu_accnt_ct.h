@@ -27,6 +27,6 @@ Q_SIGNALS:
 private:
     void fetchAccountLines(const ListCallback &show);
 
-    ListView *accountLineList;
+    ListView *accountLineListView;
     QPushButton *openMasterBaseBtn;
 };

@@ -27,7 +27,7 @@ FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual 
     return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == isEqual; }};
 }
 
-// Returns the fields for either a free period or a whole month. addMonthOfPeriod() converts the month to a period.
+// Returns the fields for either a free period or a whole month. convertMonthToPeriod() converts the month to a period.
 QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
     return QList<ParamField>{translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
@@ -38,7 +38,7 @@ QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams =
                                         .isShown = showIfFieldEquals("_analysis", "R", false).isShown})} +
            additionalParams;
 }
-void addMonthOfPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+void convertMonthToPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (fields.text("_analysis") != u"R")
         std::tie(values["BEGIN_DATE"], values["END_DATE"]) = monthRange(fields.value("_month").toDateTime());
@@ -99,7 +99,8 @@ QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool inclu
         params << ParamField{
             .key = "GRP_ACCNT",
             .caption = "group",
-            .createControl = [] { return new SuggestDataInput(SuggestGroupAccnt, serverList("list_grp_f")); },
+            .createControl =
+                [] { return new SuggestDataInput(SuggestGroupAccnt, createServerListSource("list_grp_f")); },
             .rules = showIfFieldEquals("M_CMS_CODE", "G")};
     return params + dates;
 }
@@ -120,7 +121,7 @@ void addCompanyKindName(const FieldTable &, QVariantMap values, const Callback<Q
 void addReceptionFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     AuditFacadeService::updateGetJieDaiDto(
-        dateTimeText(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
+        formatDateTime(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
         {UserManager::sessionContext(), [=](const JieDaiDto &figures) mutable {
              for (const auto &field : RecordType::of<JieDaiDto>().fields) {
                  if (field.name.startsWith('D') || field.name.startsWith("OP"))
@@ -308,12 +309,12 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .caption = "begin_date",
             .createControl = dateTimeParam("", "", 0).createControl,
             .initialValue = [] { return DateUtils::cutDateTime(DateUtils::addDays(DateUtils::serverTime(), -1)); },
-            .toReportValue = dateTimeText},
+            .toReportValue = formatDateTime},
            {.key = "BIZ_DATE_END",
             .caption = "end_date",
             .createControl = dateTimeParam("", "", 0).createControl,
             .initialValue = DateUtils::serverTime,
-            .toReportValue = dateTimeText,
+            .toReportValue = formatDateTime,
             .rules = limitedDateRangeRules("BIZ_DATE_START")},
            userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
@@ -377,7 +378,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                                          .caption = "exchange_channel_colon",
                                          .createControl = [] { return new CodeBaseInput("exchangeChannel"); }}}),
           .title = "vip_integral_exchange",
-          .completeValues = addMonthOfPeriod}},
+          .completeValues = convertMonthToPeriod}},
 
         // Dialogs for reports about companies, sales people and receivables.
         {"EditArAccountDialog",
@@ -385,7 +386,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            withRules(dateParam("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
            {.key = "AR_ACCNT",
             .caption = "accnt_gridColumn",
-            .createControl = [] { return new SuggestDataInput(SuggestCodeDescript, serverList("list_ar_f")); },
+            .createControl =
+                [] { return new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_ar_f")); },
             .rules = {.check = required("zup_pleaselect_aruse"), .unknownCodeError = "zup_pleaselect_aruse"}}}}},
         {"EditCmsListInputDialog",
          {{omitIfEmpty(profileParam("ACCNT", "accnt_gridColumn")),
@@ -414,11 +416,11 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
               {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
           .completeValues = addCompanyKindName}},
         {"EditPaySumReportDialog1",
-         {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = addMonthOfPeriod}},
+         {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = convertMonthToPeriod}},
         {"EditPaySumReportDialog2",
          {.params = createPeriodParams({codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, AllHotels)}),
           .title = conditionsTitle,
-          .completeValues = addMonthOfPeriod}},
+          .completeValues = convertMonthToPeriod}},
         {"EditSalesmanInputDialog",
          {{codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, AllHotels),
            dateParam("DATE_BEGIN", "time_begin_colon", FirstOfMonth), dateParam("DATE_END", "time_end_colon")}}},
@@ -472,12 +474,12 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .caption = "arr_date",
             .createControl = dateParam("", "").createControl,
             .initialValue = dateParam("", "", -1).initialValue,
-            .toReportValue = dateTimeText},
+            .toReportValue = formatDateTime},
            {.key = "DEP",
             .caption = "dep_date",
             .createControl = dateParam("", "").createControl,
             .initialValue = dateParam("", "").initialValue,
-            .toReportValue = dateTimeText},
+            .toReportValue = formatDateTime},
            translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
           conditionsTitle}},
     };

@@ -77,7 +77,7 @@ ParamField constantParam(const char *key, std::function<QVariant()> value)
 SuggestSource codeListSource(const QString &list, ListScope scope, const QString &condition)
 {
     if (scope == CurrentHotel)
-        return serverList(list, condition);
+        return createServerListSource(list, condition);
     return [list](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(HotelIds(Num(), Num()), list, {}, answer);
     };
@@ -273,7 +273,7 @@ FieldRules limitedDateRangeRules(const char *beginKey)
     }};
 }
 
-QVariant dateTimeText(const QVariant &moment) { return DateUtils::format(moment, "YYYY-MM-DD JJ:NN:SS"); }
+QVariant formatDateTime(const QVariant &moment) { return DateUtils::format(moment, "YYYY-MM-DD JJ:NN:SS"); }
 
 std::pair<QDateTime, QDateTime> monthRange(const QDateTime &day)
 {

@@ -56,7 +56,7 @@ FieldRules dateRangeRules(const char *beginKey, int maxDays = 0, const char *too
 FieldRules limitedDateRangeRules(const char *beginKey);
 
 // Returns a text such as "2024-03-05 08:30:00".
-QVariant dateTimeText(const QVariant &moment);
+QVariant formatDateTime(const QVariant &moment);
 std::pair<QDateTime, QDateTime> monthRange(const QDateTime &day);
 
 } // namespace Params

@@ -13,16 +13,16 @@
 
 namespace {
 
-constexpr auto auditPassed = "T", auditFailed = "N";
+constexpr auto auditPassedCode = "T", auditFailedCode = "N";
 
 QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1); }
 
 const char *auditStateText(const QVariant &row)
 {
     const auto state = value(row, "repAudit").toString();
-    return state == QLatin1String(auditPassed)   ? "audit_pass"
-           : state == QLatin1String(auditFailed) ? "audit_not_pass"
-                                                 : "ar_weishenhe";
+    return state == QLatin1String(auditPassedCode)   ? "audit_pass"
+           : state == QLatin1String(auditFailedCode) ? "audit_not_pass"
+                                                     : "ar_weishenhe";
 }
 
 // Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.
@@ -30,21 +30,22 @@ QString joinUnauditedIds(const QVariantList &rows)
 {
     QString ids;
     for (const auto &row : rows)
-        if (value(row, "repAudit") != QVariant(auditPassed))
+        if (value(row, "repAudit") != QVariant(auditPassedCode))
             ids += valueToText(value(row, "id")) + u',';
     return ids;
 }
 
 void openReportAuditForm(const QVariantList &rows, const CompletionHandler &done)
 {
-    auto *dialog = new FormDialog(
-        "rmk", QVariantMap{{"verdict", auditPassed}, {"remark", ""}},
-        {{"verdict", "shenhe_lable", new ChoiceBox({{auditPassed, "audit_pass"}, {auditFailed, "audit_not_pass"}})},
-         {"remark", "rmk", new TextAreaCanEnter}},
-        [ids = joinUnauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
-            RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
-                                                       formValues["remark"].toString(), audited);
-        });
+    auto *dialog =
+        new FormDialog("rmk", QVariantMap{{"verdict", auditPassedCode}, {"remark", ""}},
+                       {{"verdict", "shenhe_lable",
+                         new ChoiceBox({{auditPassedCode, "audit_pass"}, {auditFailedCode, "audit_not_pass"}})},
+                        {"remark", "rmk", new TextAreaCanEnter}},
+                       [ids = joinUnauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
+                           RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
+                                                                      formValues["remark"].toString(), audited);
+                       });
     dialog->open(done);
 }
 
@@ -72,7 +73,8 @@ RepAuditClient::RepAuditClient()
                         .format = "YYYY-MM-DD JJ:NN"}},
            .search = {{"biz_date_colon", new DateField, "bizDate", {}, yesterday},
                       {"status",
-                       new ChoiceBox({{"", "all"}, {auditPassed, "audit_pass"}, {auditFailed, "audit_not_pass"}}),
+                       new ChoiceBox(
+                           {{"", "all"}, {auditPassedCode, "audit_pass"}, {auditFailedCode, "audit_not_pass"}}),
                        "repAudit"},
                       {"report_code", new QLineEdit, "repCode"}},
            .allowsMultiSelection = true},
@@ -84,12 +86,12 @@ RepAuditClient::RepAuditClient()
                 [](const QVariantList &rows) {
                     return QString(joinUnauditedIds(rows).isEmpty() ? "rep_audit_has_audit" : "");
                 },
-            .call = openReportAuditForm},
+            .execute = openReportAuditForm},
            {.caption = "run",
             .icon = "chart",
             .isEnabled =
                 [](const QVariantList &rows) { return rows.size() == 1 && value(rows[0], "repId").toDouble() > 0; },
-            .call =
+            .execute =
                 [](const QVariantList &rows, const CompletionHandler &) {
                     ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
                 }},

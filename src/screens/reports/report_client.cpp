@@ -94,29 +94,29 @@ ActionText<QVariant> createPermissionRefusalText(const char *right, const char *
 
 // The field that filters the reports. Enter runs the first report that matches the text. The arrow keys move to the
 // list, where the user can select another report.
-class ReportSearch : public SelectAllInput
+class ReportSearchField : public SelectAllInput
 {
 public:
-    ReportSearch() { allowsInputMethod = true; }
-    QWidget *reportList = nullptr;
+    ReportSearchField() { allowsInputMethod = true; }
+    QWidget *reportListView = nullptr;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         if (event->key() != Qt::Key_Down && event->key() != Qt::Key_Up)
             return SelectAllInput::keyPressEvent(event);
-        reportList->setFocus(Qt::OtherFocusReason);
-        QCoreApplication::sendEvent(reportList, event);
+        reportListView->setFocus(Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(reportListView, event);
     }
 };
 
 } // namespace
 
 ReportClient::ReportClient()
-    : searchText(new ReportSearch)
+    : searchText(new ReportSearchField)
     , tabs(new ButtonBar({}, 120))
 {
-    reportList = new ListView(
+    reportListView = new ListView(
         {.source = [this](const ListQuery &, const ListCallback &answer) { fetchAllReportLists(answer); },
          .columns = {{"alias_code", "code", 90},
                      {"descript|descript_en", "report", 420},
@@ -133,22 +133,22 @@ ReportClient::ReportClient()
          .rowNameFields = "descript|descript_en",
          .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }});
     actions = new SelectedRowActions<>(
-        reportList,
-        {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .call = runReport},
+        reportListView,
+        {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .execute = runReport},
          {.caption = "copy_report",
           .icon = "copy",
           .isEnabled = &QVariant::isValid,
-          .call = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
+          .execute = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
          {.caption = "add_label",
           .icon = "add",
           .refusalReason = createPermissionRefusalText("rep!a", "no_new_report_lim"),
-          .call = [this](const QVariant &,
-                         const CompletionHandler &done) { editReport(newHotelRecord<ReportCenter>(), done); }},
+          .execute = [this](const QVariant &,
+                            const CompletionHandler &done) { editReport(newHotelRecord<ReportCenter>(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .refusalReason = createPermissionRefusalText("rep!m", "no_modify_report_lim"),
-          .call =
+          .execute =
               [this](const QVariant &row, const CompletionHandler &done) {
                   fetchReportDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
               }},
@@ -157,11 +157,11 @@ ReportClient::ReportClient()
           .isEnabled = &QVariant::isValid,
           .refusalReason = createPermissionRefusalText("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
-          .call = deleteReportEntry},
+          .execute = deleteReportEntry},
          {.caption = "report_file_save",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
-          .call =
+          .execute =
               [this](const QVariant &row, const CompletionHandler &) {
                   fetchReportDefinition(row,
                                         [this](const ReportCenter &report) { ReportUtil::exportReport(this, report); });
@@ -170,7 +170,7 @@ ReportClient::ReportClient()
          {.caption = "report_file_read",
           .icon = "upload",
           .refusalReason = createPermissionRefusalText("rep!a", "no_new_report_lim"),
-          .call =
+          .execute =
               [this](const QVariant &, const CompletionHandler &done) {
                   ReportUtil::parseReport(this,
                                           {this, [=, this](const ReportCenter &report) { editReport(report, done); }});
@@ -179,29 +179,29 @@ ReportClient::ReportClient()
          {.caption = "report_correct",
           .icon = "calculator",
           .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_REPMODIFY); },
-          .call = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
+          .execute = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
           .isInMoreMenu = true},
          createReturnHomeAction()},
         "run");
     setRefreshEnable(true);
 
-    static_cast<ReportSearch *>(searchText)->reportList = reportList->grid;
+    static_cast<ReportSearchField *>(searchText)->reportListView = reportListView->grid;
     setPlaceholder(searchText, "search_label");
     searchText->setMinimumWidth(Theme::size(180)); // if there are many categories, their tabs are shortened instead
     tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
-        reportList->updateVisibleRows();
-        reportList->grid->selectRow(0);
+        reportListView->updateVisibleRows();
+        reportListView->grid->selectRow(0);
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
-    connect(tabs, &ButtonBar::changed, reportList, &ListView::updateVisibleRows);
+    connect(tabs, &ButtonBar::changed, reportListView, &ListView::updateVisibleRows);
     connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
-    connect(reportList, &ListView::rowsChanged, this, [this] {
-        if (!reportList->grid->selectedItem().isValid() && reportList->grid->model()->rowCount() > 0)
-            reportList->grid->selectRow(0);
+    connect(reportListView, &ListView::visibleRowsChanged, this, [this] {
+        if (!reportListView->grid->selectedItem().isValid() && reportListView->grid->model()->rowCount() > 0)
+            reportListView->grid->selectRow(0);
     });
     callOnLanguageChange(this, [this] { showCategoryTabs(); });
-    Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {reportList, 1}}.attachTo(this);
+    Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {reportListView, 1}}.attachTo(this);
 }
 
 void ReportClient::opened()
@@ -213,14 +213,14 @@ void ReportClient::opened()
 
 void ReportClient::refresh()
 {
-    reportList->reload();
+    reportListView->reload();
     ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
                                                     reportCategories = found;
                                                     showCategoryTabs();
-                                                    reportList->updateVisibleRows();
+                                                    reportListView->updateVisibleRows();
                                                     if (!found.isEmpty())
                                                         return;
-                                                    reportList->clear();
+                                                    reportListView->clear();
                                                     TheAlert::show(Language::text("report_no_category"));
                                                 }});
 }
@@ -338,21 +338,22 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
         .change = saveReport};
     auto *dialog = new FormDialog(
         report.isNew() ? "add_report" : "edite_report", report,
-        QList<FormField>{
-            {"repCategory", "fen_cate", new SuggestDataInput(SuggestCodeDescript, serverList("reportCenterCategory_f")),
-             FieldRules{.check = required("report_type_not_null")}},
-            {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
-            {"code", "report_code", codeInput, FieldRules{.check = required("code_not_null")}},
-            {"descriptEn", "en_name", new QLineEdit},
-            {"aliasCode", "report_alias", new QLineEdit},
-            {"paramWin", "qod_arg_set", new QLineEdit},
-            {"repType", "report_mark", new QLineEdit},
-            {"listOrder", "rates_order", new CusNumericStepper},
-            {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
-            {"isSys", nullptr, new CheckBoxX("report_is_system")},
-            {"repDefine", "report_content", definitionInput, FieldRules{.wide = true}},
-            {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-            {"", nullptr, systemReportNote, FieldRules{.wide = true, .isShown = [isSystem] { return isSystem; }}}} +
+        QList<FormField>{{"repCategory", "fen_cate",
+                          new SuggestDataInput(SuggestCodeDescript, createServerListSource("reportCenterCategory_f")),
+                          FieldRules{.check = required("report_type_not_null")}},
+                         {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
+                         {"code", "report_code", codeInput, FieldRules{.check = required("code_not_null")}},
+                         {"descriptEn", "en_name", new QLineEdit},
+                         {"aliasCode", "report_alias", new QLineEdit},
+                         {"paramWin", "qod_arg_set", new QLineEdit},
+                         {"repType", "report_mark", new QLineEdit},
+                         {"listOrder", "rates_order", new CusNumericStepper},
+                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
+                         {"isSys", nullptr, new CheckBoxX("report_is_system")},
+                         {"repDefine", "report_content", definitionInput, FieldRules{.takesWholeRow = true}},
+                         {"remark", "remark", new QLineEdit, FieldRules{.takesWholeRow = true}},
+                         {"", nullptr, systemReportNote,
+                          FieldRules{.takesWholeRow = true, .isShown = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : createdAndModifiedFields(QVariant::fromValue(report))),
         reportStore, 2);
     dialog->fields->lockAll("system", isSystem);

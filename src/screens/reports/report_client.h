@@ -29,6 +29,6 @@ private:
     ButtonBar *const tabs;
     // Each category has a tab, after the tabs for all reports, reports to audit and the user's own reports.
     QList<ReportCategory> reportCategories;
-    ListView *reportList;
+    ListView *reportListView;
     ActionList *actions;
 };

@@ -22,7 +22,7 @@ GridColumn createTextColumn(const char *title, int width, QString (*toText)(cons
     return {.title = title, .width = width, .text = toText};
 }
 
-void fetchReceivableOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
+void fetchReceivableAccountOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
     const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
     ArAccountFacade::findArAccountInfo(Num(value(row, "masterId").toDouble()).toString(), hotel, found);
@@ -45,12 +45,12 @@ ScanPayLogWnd::ScanPayLogWnd()
     , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
     , dateStart(new DateField)
     , dateEnd(new DateField)
-    , paymentList(new ListView(
+    , paymentListView(new ListView(
           {.source = [this](const ListQuery &query, const ListCallback &show) { fetchPayments(query, show); },
            .columns = {createTextColumn("scan_log_channel", 90, ScanLog::channelText),
                        createTextColumn("status", 100, ScanLog::statusText),
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
-                       createTextColumn("scan_log_kind", 170, ScanLog::kindText),
+                       createTextColumn("scan_log_kind", 170, ScanLog::entryTypeText),
                        createTextColumn("scan_log_account", 90, ScanLog::accountTypeText),
                        {"accnt", "accounts", 95},
                        amountColumn("totalFee", "amount", 80),
@@ -61,26 +61,27 @@ ScanPayLogWnd::ScanPayLogWnd()
                       {"scan_log_account", accntType, "accntType"},
                       {"scan_log_from", dateStart, "from"},
                       {"to", dateEnd, "to"}},
-           .rowCountText = "payments_counted"}))
+           .rowCountTextKey = "payments_counted"}))
 {
     dateStart->syncWithBusinessDate();
     dateEnd->syncWithBusinessDate();
     auto *actions = new SelectedRowActions(
-        paymentList, {{.caption = "scan_log_mend",
-                       .icon = "repair",
-                       .permission = ScanLog::repairPermission,
-                       .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
-                       .call = [this](const QVariant &row, const CompletionHandler &) { checkAndPostPayment(row); }},
-                      createReturnHomeAction("close_label")});
-    connect(paymentList->grid, &Grid::rowPicked, this, &ScanPayLogWnd::openAccountOfPayment);
-    Column{noMargin, new ActionBar(actions), {paymentList, 1}}.attachTo(this);
+        paymentListView,
+        {{.caption = "scan_log_mend",
+          .icon = "repair",
+          .permission = ScanLog::repairPermission,
+          .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
+          .execute = [this](const QVariant &row, const CompletionHandler &) { checkAndPostPayment(row); }},
+         createReturnHomeAction("close_label")});
+    connect(paymentListView->grid, &Grid::rowPicked, this, &ScanPayLogWnd::openAccountOfPayment);
+    Column{noMargin, new ActionBar(actions), {paymentListView, 1}}.attachTo(this);
 }
 
 void ScanPayLogWnd::opened()
 {
     for (auto *box : {scanStatus, scanChannel, accntType})
         box->setCurrentIndex(0);
-    paymentList->setFocus();
+    paymentListView->setFocus();
 }
 
 void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &show)
@@ -116,15 +117,16 @@ void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
                                              if (!error.isEmpty())
                                                  return void(TheAlert::show(error, {}));
                                              lastPostedPayment = row;
-                                             paymentList->reload();
+                                             paymentListView->reload();
                                          }};
     const Callback<> postMissingPayment{contextWhileOpen(),
                                         [=] { ScanLog::postMissingPayment(row, handleResult, showFault(qApp)); }};
     const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
-        return fetchReceivableOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
-                                                  accounts.isEmpty() ? showMissingAccount() : postMissingPayment();
-                                              }});
+        return fetchReceivableAccountOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
+                                                         accounts.isEmpty() ? showMissingAccount()
+                                                                            : postMissingPayment();
+                                                     }});
     fetchStayOfPayment(row, {contextWhileOpen(), [=](const std::optional<MasterBase> &stay) {
                                  if (!stay)
                                      return showMissingAccount();
@@ -139,15 +141,15 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
     if (ScanLog::accountTypeText(row).isEmpty())
         return;
     if (value(row, "accntType").toString() == u"AR")
-        return fetchReceivableOfPayment(row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
-                                                  if (accounts.isEmpty())
-                                                      TheAlert::show(Language::text("scan_log_no_receivable"), {});
-                                                  else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
-                                                      showMissingFeatureMessage("ar_manage_model");
-                                                  else
-                                                      Views::openClient(StaticConst::CLIENT_ARACCOUNT,
-                                                                        QVariant::fromValue(accounts.first()));
-                                              }});
+        return fetchReceivableAccountOfPayment(
+            row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
+                      if (accounts.isEmpty())
+                          TheAlert::show(Language::text("scan_log_no_receivable"), {});
+                      else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
+                          showMissingFeatureMessage("ar_manage_model");
+                      else
+                          Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(accounts.first()));
+                  }});
     fetchStayOfPayment(row, {contextWhileOpen(), [row](const std::optional<MasterBase> &stay) {
                                  if (stay)
                                      openStay(stay->id);

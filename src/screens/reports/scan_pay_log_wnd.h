@@ -32,7 +32,7 @@ private:
     QVariant lastPostedPayment; // the payment that the user has just posted, until the result is shown
     ChoiceBox *scanStatus, *scanChannel, *accntType;
     DateField *dateStart, *dateEnd;
-    ListView *paymentList;
+    ListView *paymentListView;
 };
 
 class ScanPayLogClient : public HistroyClient

@@ -74,7 +74,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
          "leaving_colon",
          leaveDate,
          {.lockReasons = {"departure"}, .onEdited = [this] { handleDepartureEdited(); }}},
-        {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .isShown = isUpgrade}},
+        {"upRmtype", "house_uptype_colon", upRmtypeInput, {.takesWholeRow = true, .isShown = isUpgrade}},
         {"", "", cancelUpgrade, {.isShown = isUpgrade, .isBesidePreviousField = true}},
         {"rmtype",
          "room_type_colon",
@@ -162,7 +162,7 @@ bool BlockFields::setFocus()
     return firstEditable;
 }
 
-QWidget *BlockFields::inputOfRejectedField(QByteArrayView rejectedField) const
+QWidget *BlockFields::findInputByFieldName(QByteArrayView rejectedField) const
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},     {"arrTime", arrDF->tf},
                                                          {"depDate", leaveDate->ddf}, {"nights", livedayNum},
@@ -187,7 +187,7 @@ void BlockFields::handleArrivalEdited()
     const auto arrival = arrDF->selectedDate();
     if (arrival < DateUtils::bizDate.value())
         return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
-    if (const auto error = arrivalDateError(arrival.date()); !error.isEmpty())
+    if (const auto error = arrivalTooFarError(arrival.date()); !error.isEmpty())
         return void(rejectField(arrDF->ddf, error));
     if (arrival.date() != days.arr.date())
         currentBlock().length.setArrival(days, arrival, DateUtils::bizDate.value(),
@@ -209,7 +209,7 @@ void BlockFields::handleDepartureEdited()
         currentBlock().length = {.selectedDeparture = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
-    if (const auto error = departureDateError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty())
+    if (const auto error = tooManyNightsError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty())
         return void(rejectField(leaveDate->ddf, error));
     showDates(days);
     if (days.dep.date() <= days.arr.date())
@@ -247,7 +247,7 @@ void BlockFields::handleRoomTypeEdited()
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
         return applyEditsAndFetchPrice();
     rmtypeBeforeEdit = previousRmtype;
-    upgradeState = UpgradePending;
+    upgradeState = UpgradeQuestionPending;
     // The key press that ended the edit may also trigger a save. The save has to start first, so that it waits for the
     // user's answer.
     QTimer::singleShot(0, this, &BlockFields::confirmUpgrade);
@@ -255,9 +255,9 @@ void BlockFields::handleRoomTypeEdited()
 
 void BlockFields::confirmUpgrade()
 {
-    if (upgradeState != UpgradePending)
+    if (upgradeState != UpgradeQuestionPending)
         return;
-    upgradeState = UpgradePrompted;
+    upgradeState = UpgradeQuestionShown;
     auto *question = new RmnoChangeUpgradeView({rmtypeBeforeEdit, {}}, {rmtypeInput->text(), {}}, pricing);
     question->open(nullptr, {this, [this](bool isFree) {
                                  upgradeState = NoUpgrade;
@@ -265,14 +265,14 @@ void BlockFields::confirmUpgrade()
                                  fieldTable->set("upRmtype", currentBlock().upRmtype);
                                  fieldTable->updateVisibility();
                                  applyEditsAndFetchPrice();
-                                 if (const auto save = std::exchange(pendingSaveCallback, {}))
-                                     confirmUpgradeAndPrice(save);
+                                 if (const auto save = std::exchange(upgradeAnsweredCallback, {}))
+                                     confirmUpgradeAndValidatePrice(save);
                              }});
     // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
-        if (std::exchange(upgradeState, NoUpgrade) != UpgradePrompted)
+        if (std::exchange(upgradeState, NoUpgrade) != UpgradeQuestionShown)
             return;
-        pendingSaveCallback = {};
+        upgradeAnsweredCallback = {};
         currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
         fieldTable->set("rmtype", rmtypeBeforeEdit);
         applyEditsAndFetchPrice();
@@ -280,12 +280,12 @@ void BlockFields::confirmUpgrade()
     });
 }
 
-void BlockFields::confirmUpgradeAndPrice(const Callback<> &allowed)
+void BlockFields::confirmUpgradeAndValidatePrice(const Callback<> &allowed)
 {
     if (upgradeState == NoUpgrade)
         return pricing.validatePrice({&pricing, [this, allowed] { pricing.validateRatecode(allowed); }});
-    pendingSaveCallback = allowed;
-    if (upgradeState == UpgradePending)
+    upgradeAnsweredCallback = allowed;
+    if (upgradeState == UpgradeQuestionPending)
         confirmUpgrade();
 }
 

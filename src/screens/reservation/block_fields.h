@@ -30,13 +30,13 @@ public:
     bool setFocus();
     bool isArrivalEditable() const;
     // Returns the input widget of a field that validateBlock() has rejected, such as "arrDate".
-    QWidget *inputOfRejectedField(QByteArrayView rejectedField) const;
+    QWidget *findInputByFieldName(QByteArrayView rejectedField) const;
 
     // Writes the fields to the block, and fetches its price.
     void applyEditsAndFetchPrice();
     // If the user still has to decide about an upgrade of the room type, waits for the answer. Then calls `allowed` if
     // the rate code and the price are valid.
-    void confirmUpgradeAndPrice(const Callback<> &allowed);
+    void confirmUpgradeAndValidatePrice(const Callback<> &allowed);
 
     FieldTable *fieldTable;
 
@@ -54,9 +54,9 @@ private:
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    enum { NoUpgrade, UpgradePending, UpgradePrompted } upgradeState = NoUpgrade;
+    enum { NoUpgrade, UpgradeQuestionPending, UpgradeQuestionShown } upgradeState = NoUpgrade;
     QString rmtypeBeforeEdit;
-    Callback<> pendingSaveCallback; // runs when the user has answered the question about the upgrade
+    Callback<> upgradeAnsweredCallback; // runs when the user has answered the question about the upgrade
 };
 
 // Deletes a block. If the block is stored on the server, asks for confirmation first. Keeps the user's edits of other

@@ -60,7 +60,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
         const auto previousDays = this->pricing.priceRelevantFields().stayPeriod();
-        this->pricing.chooseStayClass(stayClassCodeByButton[index]);
+        this->pricing.applySelectedStayClass(stayClassCodeByButton[index]);
         // The class, such as a long stay, determines the number of nights. The number counts as the user's choice.
         if (const auto days = this->pricing.priceRelevantFields().stayPeriod(); days != previousDays)
             currentBlock().length = {.nights = days.nights()};
@@ -197,7 +197,7 @@ bool BlocksStep::validateBlocks()
             continue;
         if (i != pricing.blockIndex())
             showBlock(i);
-        if (auto *input = blockForm->inputOfRejectedField(fault.field))
+        if (auto *input = blockForm->findInputByFieldName(fault.field))
             return rejectField(input, fault.text);
         if (!qstrcmp(fault.field, "realRate") && !fields->priceFields.todayprice->editable())
             return rejectField(fields->codeInput("ratecode"), "house_price_no_define");
@@ -218,11 +218,11 @@ bool BlocksStep::validate()
 void BlocksStep::runSaveChecks(const Callback<> &allowed)
 {
     const int initialIndex = pricing.blockIndex();
-    blockForm->confirmUpgradeAndPrice(
-        {this, [this, initialIndex, allowed] { checkPricesFromBlock(0, initialIndex, allowed); }});
+    blockForm->confirmUpgradeAndValidatePrice(
+        {this, [this, initialIndex, allowed] { checkPricesOfRemainingBlocks(0, initialIndex, allowed); }});
 }
 
-void BlocksStep::checkPricesFromBlock(int index, int initialIndex, const Callback<> &allowed)
+void BlocksStep::checkPricesOfRemainingBlocks(int index, int initialIndex, const Callback<> &allowed)
 {
     if (index == initialIndex)
         ++index;
@@ -231,8 +231,8 @@ void BlocksStep::checkPricesFromBlock(int index, int initialIndex, const Callbac
         pricing.resetToServerStay(stay.loadedRecord(), index);
         showCurrentBlock();
         fields->setPageValues();
-        return blockForm->confirmUpgradeAndPrice(
-            {this, [=, this] { checkPricesFromBlock(index + 1, initialIndex, allowed); }});
+        return blockForm->confirmUpgradeAndValidatePrice(
+            {this, [=, this] { checkPricesOfRemainingBlocks(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
         pricing.resetToServerStay(stay.loadedRecord(), initialIndex);

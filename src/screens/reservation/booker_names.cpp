@@ -34,12 +34,12 @@ BookerNameFields::BookerNameFields(ShownStay &stay)
     , guestName(new QLineEdit)
     , stay(stay)
 {
-    latinNameTimeout.setSingleShot(true);
-    connect(&latinNameTimeout, &QTimer::timeout, this, [this] { saveDelayHandle.reset(); });
+    latinNameTimeoutTimer.setSingleShot(true);
+    connect(&latinNameTimeoutTimer, &QTimer::timeout, this, [this] { saveDelayToken.reset(); });
     // Discards pending replies, because they belong to the previous record.
     connect(&stay, &ShownStay::replaced, this, [this] {
         latestLatinNameRequest.discardPending();
-        saveDelayHandle.reset();
+        saveDelayToken.reset();
         confirmedGuestName.clear();
         // If the record was just saved, the copied values are now stored under its new id.
         if (const FMasterDto &current = *this->stay;
@@ -89,10 +89,10 @@ void BookerNameFields::fetchLatinName()
 {
     const auto name = guestName->text();
     if (!isStillSameGuest())
-        clearFormerGuest(name);
+        resetGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
-        saveDelayHandle.reset();
+        saveDelayToken.reset();
     });
     const auto &loaded = stay.loadedRecord().masterGuest;
     if (name == loaded.name)
@@ -100,20 +100,20 @@ void BookerNameFields::fetchLatinName()
     if (name.isEmpty())
         return setLatinName(QString());
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
-    saveDelayHandle = createSubmitDelayToken(guestName);
-    latinNameTimeout.start(std::chrono::seconds(10));
+    saveDelayToken = createSubmitDelayToken(guestName);
+    latinNameTimeoutTimer.start(std::chrono::seconds(10));
     const ActionScope noAction(nullptr); // otherwise, the next save would wait for this request
     NameSplitUtil::splitName(name,
                              {this, [setLatinName](const TextInputEvent &split) { setLatinName(split.latinName()); }});
 }
 
-void BookerNameFields::clearFormerGuest(const QString &name)
+void BookerNameFields::resetGuestDataIfReplaced(const QString &name)
 {
     if (name.isEmpty()) // the user has cleared the field to enter the new name
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    if (MasterUtil::resetToDefaultsIfReplaced(renamedStay, stayAfterLastRename))
+    if (MasterUtil::resetGuestIfReplaced(renamedStay, stayAfterLastRename))
         stay->masterGuest = renamedStay.masterGuest;
     stayAfterLastRename = renamedStay;
 }
@@ -129,20 +129,20 @@ void BookerNameFields::confirmGuestName(const Callback<> &next)
 {
     if (!isStillSameGuest() || stay->masterGuest.name == confirmedGuestName)
         return next();
-    confirmRename(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
-                                                   confirmedGuestName = guest.masterGuest.name;
-                                                   stay->masterGuest = guest.masterGuest;
-                                                   stayAfterLastRename = *stay;
-                                                   next();
-                                               }});
+    askIfRenameReplacesGuest(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
+                                                              confirmedGuestName = guest.masterGuest.name;
+                                                              stay->masterGuest = guest.masterGuest;
+                                                              stayAfterLastRename = *stay;
+                                                              next();
+                                                          }});
 }
 
-void BookerNameFields::confirmRename(const FMasterDto &guest, const FMasterDto &former,
-                                     const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
+void BookerNameFields::askIfRenameReplacesGuest(const FMasterDto &guest, const FMasterDto &former,
+                                                const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;
-    if (!MasterUtil::resetToDefaultsIfReplaced(withoutFormerData, former) || !MasterUtil::isIdentified(formerGuest))
+    if (!MasterUtil::resetGuestIfReplaced(withoutFormerData, former) || !MasterUtil::isIdentified(formerGuest))
         return renamed(withoutFormerData);
     TheAlert::show(
         LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, formerGuest.name),

@@ -23,15 +23,15 @@ public:
     // Fetches the Latin form of the guest's new name.
     void fetchLatinName();
     // Removes the data of the previous guest if `name` is that of another person.
-    void clearFormerGuest(const QString &name);
+    void resetGuestDataIfReplaced(const QString &name);
     // Call before a save. If the user has edited the guest's name, asks whether the new name belongs to another
     // person. Then calls `next`, unless the user cancels.
     void confirmGuestName(const Callback<> &next);
 
     // If the former guest is identified, for example by an ID number, asks whether the new name belongs to another
     // person. If so, `renamed` receives the record without the former guest's data.
-    static void confirmRename(const FMasterDto &guest, const FMasterDto &former, const Callback<FMasterDto> &renamed,
-                              const Callback<> &cancelled = {});
+    static void askIfRenameReplacesGuest(const FMasterDto &guest, const FMasterDto &former,
+                                         const Callback<FMasterDto> &renamed, const Callback<> &cancelled = {});
 
     static QString mobileNumberError(const QVariant &number);
 
@@ -44,8 +44,8 @@ private:
     ShownStay &stay;
     FMasterDto stayAfterLastRename; // the record after the last change of the guest's name
     StaleReplyFilter latestLatinNameRequest;
-    std::shared_ptr<void> saveDelayHandle; // makes a save wait for the Latin name
-    QTimer latinNameTimeout;               // ends the wait if the server doesn't reply
+    std::shared_ptr<void> saveDelayToken; // makes a save wait for the Latin name
+    QTimer latinNameTimeoutTimer;         // ends the wait if the server doesn't reply
     // The values that were copied from the booker to the guest, by reservation. They are shared by all forms.
     struct CopiedBookerValues
     {

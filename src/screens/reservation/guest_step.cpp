@@ -90,10 +90,10 @@ void BookerStep::setPageValues()
 {
     fields->show(*stay);
     arrTime->setSelectedDate(stay->masterBase.arr);
-    showDaysHeldAfterArrival();
+    updateHoldDaysLabel();
 }
 
-void BookerStep::showDaysHeldAfterArrival()
+void BookerStep::updateHoldDaysLabel()
 {
     const auto days = stay->masterBase.arr.date().daysTo(stay->masterBase.cutoffDate.date());
     keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
@@ -109,7 +109,7 @@ void BookerStep::opened()
     fields->lock("arrival", locks.isArrivalLocked);
     fields->showExternalChanges(*stay);             // another step may have turned the reservation into a group booking
     arrTime->setSelectedDate(stay->masterBase.arr); // the date of the first block may have changed
-    showDaysHeldAfterArrival();
+    updateHoldDaysLabel();
     bookerNameFields->resrvName->setFocus(Qt::TabFocusReason);
     bookerNameFields->resrvName->selectAll();
 }
@@ -137,7 +137,7 @@ void BookerStep::getPageValues()
                                   previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
         deadline = isDefaultDay ? roomHoldDeadline(arr, deadline.time())
                                 : dateTimeAt(previousDeadline.date(), deadline.time());
-        showDaysHeldAfterArrival();
+        updateHoldDaysLabel();
     }
     if (deadline != previousDeadline || arr != previousArrival)
         stay.notifyEdited(); // other steps show these times

@@ -23,7 +23,7 @@ public:
     BookerNameFields *const bookerNameFields;
 
 private:
-    void showDaysHeldAfterArrival();
+    void updateHoldDaysLabel();
 
     FieldTable *fields;
     TimeField *arrTime, *keepTime;

@@ -44,13 +44,14 @@ QStringList roomLabels(const QList<ResrvListDto> &rooms)
 
 void cancelReservation(const RoomSelection &selection, const CompletionHandler &done)
 {
-    const auto cancelled = done.after([before = *selection.reservation] { CardHolds::notifyHoldsOfCancelled(before); });
+    const auto cancelled =
+        done.succeedAfter([before = *selection.reservation] { CardHolds::notifyHoldsOfCancelledStay(before); });
     FMasterFacadeService::cancelResrv({}, selection.reservation->masterBase.id, {}, {}, "F", cancelled);
 }
 
 void restoreCancelledReservation(const RoomSelection &selection, const CompletionHandler &done)
 {
-    const auto recovered = done.after([before = *selection.reservation] { CardHolds::dismissNotices(before); });
+    const auto recovered = done.succeedAfter([before = *selection.reservation] { CardHolds::dismissNotices(before); });
     FMasterFacadeService::recoverResrv({}, selection.reservation->masterBase.id, "F", recovered);
 }
 
@@ -59,7 +60,7 @@ void restoreCancelledReservation(const RoomSelection &selection, const Completio
 CompletionHandler createDateUpdateHandler(const RoomSelection &selection, const CompletionHandler &done)
 {
     const auto updateDates = [done, id = selection.reservation->masterBase.id] {
-        StayDesk::updateReservationDates(id, done, done);
+        StayDesk::updateReservationDatesFromRooms(id, done, done);
     };
     return {UserManager::sessionContext(), updateDates, done.failureCallback()};
 }
@@ -71,7 +72,7 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
 {
     if (selection.isWholeReservation)
         return cancelReservation(selection, done);
-    const auto cancelStays = [ids = savedRoomIds(selection.withStatus(StaySta::RESERVED)), done,
+    const auto cancelStays = [ids = savedRoomIds(selection.roomsWithStatus(StaySta::RESERVED)), done,
                               finish = createDateUpdateHandler(selection, done)] {
         if (ids.isEmpty())
             return done();
@@ -81,7 +82,7 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
                 const auto checkStatus = [=](const FMasterDto &current) {
                     const auto &sta = current.masterBase.sta;
                     if (sta == StaySta::CANCELLED)
-                        CardHolds::notifyHoldsOfCancelled(current);
+                        CardHolds::notifyHoldsOfCancelledStay(current);
                     sta.isEmpty() || sta == StaySta::CANCELLED
                         ? cancelled()
                         : failed(Fault::businessFault(
@@ -113,7 +114,7 @@ bool isReservationCancelled(const RoomSelection &selection)
 // Returns the selected rooms that can be restored: cancelled rooms and no-shows.
 QList<ResrvListDto> restorableRooms(const RoomSelection &selection)
 {
-    return selection.withStatus(StaySta::CANCELLED) + selection.withStatus(StaySta::NO_SHOW);
+    return selection.roomsWithStatus(StaySta::CANCELLED) + selection.roomsWithStatus(StaySta::NO_SHOW);
 }
 
 bool canRestoreRooms(const RoomSelection &selection)
@@ -126,20 +127,20 @@ bool canRestoreRooms(const RoomSelection &selection)
 // cancelled, its total deposit.
 QString cancelRoomsQuestion(const RoomSelection &selection)
 {
-    const auto rooms = selection.withStatus(StaySta::RESERVED);
+    const auto rooms = selection.roomsWithStatus(StaySta::RESERVED);
     Money deposit(0);
     for (const auto &room : rooms)
         deposit += std::max(room.pay - room.charge, Money(0));
     return MivoUtil::appendDepositNotice(
         TheAlert::questionWithNames(Language::text("resrv_cancel_rooms_ask"), roomLabels(rooms)),
-        selection.isWholeReservation ? MivoUtil::totalDeposit(*selection.reservation) : deposit);
+        selection.isWholeReservation ? MivoUtil::depositAffectedByCancellation(*selection.reservation) : deposit);
 }
 
 QString cancelReservationQuestion(const RoomSelection &selection)
 {
     return MivoUtil::appendDepositNotice(
         TheAlert::questionWithNames(Language::text("resrv_cancel_ask"), selection.names()),
-        MivoUtil::totalDeposit(*selection.reservation));
+        MivoUtil::depositAffectedByCancellation(*selection.reservation));
 }
 
 // Returns a question if a room that already has a number gets another one. The user can only do this for a single room
@@ -169,12 +170,12 @@ void showCheckedInGuestsToast(const QStringList &ids, const FMasterDto &reservat
 // Returns an error if the reservation has unsaved edits. The action reloads the reservation and would lose them.
 QString unsavedChangesError(const RoomSelection &selection)
 {
-    return selection.isChanged ? QStringLiteral("resrv_save_first") : QString();
+    return selection.hasUnsavedChanges ? QStringLiteral("resrv_save_first") : QString();
 }
 
 QString cancelBlockedReason(const RoomSelection &selection)
 {
-    const auto refusal = cancelRefusalReason(*selection.reservation);
+    const auto refusal = cancellationRefusalReason(*selection.reservation);
     return refusal.isEmpty() ? unsavedChangesError(selection) : refusal;
 }
 
@@ -189,7 +190,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .question = reassignRoomNumberQuestion,
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withAssignedNumbers(), done);
              }},
@@ -198,9 +199,9 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
          .isEnabled = [](const RoomSelection &selection) { return selection.hasRoomWithoutNumber(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 auto rooms = removeTemporaryRoomIds(selection.withStatus(StaySta::RESERVED));
+                 auto rooms = removeTemporaryRoomIds(selection.roomsWithStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
                  FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
              }},
@@ -208,18 +209,18 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
          .isEnabled = [](const RoomSelection &selection) { return !selection.withNumbersRemoved().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withNumbersRemoved(), done);
              }},
         {.caption = "resrv_check_in",
          .keys = 'I',
-         .isEnabled = [](const RoomSelection &selection) { return !selection.readyForCheckIn().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.roomsReadyForCheckIn().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 const auto readyRooms = selection.readyForCheckIn();
+                 const auto readyRooms = selection.roomsReadyForCheckIn();
                  const auto ids = savedRoomIds(readyRooms);
                  QStringList numbers;
                  for (const auto &room : readyRooms)
@@ -232,30 +233,31 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                                                 if (!reservation)
                                                     return;
                                                 showCheckedInGuestsToast(ids, *reservation);
-                                                offerDepositTransfer(*reservation, "vad_if_together", done);
+                                                transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
                                             }},
                                            done);
              }},
         {.caption = "quick_reg_model",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedWithNumber().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &) {
                  Views::openClient(StaticConst::CLIENT_MASTER_QUICK,
-                                   QVariant::fromValue(selection.reservedWithNumber()));
+                                   QVariant::fromValue(selection.reservedRoomsWithNumber()));
              }},
         {.caption = "resrv_cancel_rooms",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.withStatus(StaySta::RESERVED).isEmpty(); },
+         .isEnabled =
+             [](const RoomSelection &selection) { return !selection.roomsWithStatus(StaySta::RESERVED).isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReason,
          .question = cancelRoomsQuestion,
-         .call = cancelRooms},
+         .execute = cancelRooms},
         {.caption = "resrv_recover_rooms",
          .isEnabled = canRestoreRooms,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  if (isReservationCancelled(selection))
                      return restoreCancelledReservation(selection, done);
@@ -268,7 +270,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                              CardHolds::dismissNotices(room);
                  };
                  FMasterFacadeService::recoverResrvDetail(
-                     {}, ids, createDateUpdateHandler(selection, done).after(dismissNotices));
+                     {}, ids, createDateUpdateHandler(selection, done).succeedAfter(dismissNotices));
              }},
     };
     return actions;
@@ -284,7 +286,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
         {.caption = "message",
          .icon = "message",
          .keys = 'M',
-         .makeFormTile = createRecordsTileFactory(stay, guestMessageList)},
+         .makeFormTile = createRecordsTileFactory(stay, guestMessageListDefinition)},
         {.caption = "remark",
          .icon = "note",
          .isEnabledInHistory = true,
@@ -292,25 +294,25 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
-         .makeFormTile = createRecordsTileFactory(stay, fixedChargeList)},
+         .makeFormTile = createRecordsTileFactory(stay, fixedChargeListDefinition)},
         {.caption = "attachment",
          .icon = "copy",
          .isEnabledInHistory = true,
-         .makeFormTile = createRecordsTileFactory(stay, attachmentList)},
+         .makeFormTile = createRecordsTileFactory(stay, attachmentListDefinition)},
         {.caption = "log",
          .icon = "history",
          .isEnabledInHistory = true,
-         .makeFormTile = createRecordsTileFactory(stay, changeLogList)},
+         .makeFormTile = createRecordsTileFactory(stay, changeLogListDefinition)},
         {.caption = "team_fee",
          .icon = "cash",
          .isShown = isGroup,
-         .call = [postFee](const RoomSelection &, const CompletionHandler &) { postFee(); }},
+         .execute = [postFee](const RoomSelection &, const CompletionHandler &) { postFee(); }},
         {.caption = "grp_bill",
          .icon = "print",
          .isShown = isGroup,
          .isEnabledInHistory = true,
          .permission = "bill!fo",
-         .call =
+         .execute =
              [&stay](const RoomSelection &, const CompletionHandler &) {
                  stay.fetchServerVersion({&stay, [&stay](const FMasterDto &) {
                                               BillPrintWndPM::printBill(
@@ -321,7 +323,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .icon = "calendar",
          .isShown = [](const RoomSelection &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },
          .isEnabledInHistory = true,
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &) {
                  (new TourPlanWnd(selection.reservation->masterBase.tourNo))->open();
              }},
@@ -331,13 +333,13 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReason,
          .question = cancelReservationQuestion,
-         .call = cancelReservation,
+         .execute = cancelReservation,
          .hasWideTile = true},
         {.caption = "resrv_unlock",
          .icon = "lock",
          .isShown = [](const RoomSelection &selection) { return selection.reservation->locked == u"T"; },
          .question = "resrv_unlock_ask",
-         .call =
+         .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  MasterFacadeService::updateUnlockedById({}, selection.reservation->masterBase.id, done);
              }},
@@ -345,7 +347,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .icon = "undo",
          .isShown = isReservationCancelled,
          .permission = "resrv!fit!edit",
-         .call = restoreCancelledReservation,
+         .execute = restoreCancelledReservation,
          .hasWideTile = true},
     };
 }

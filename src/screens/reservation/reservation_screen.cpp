@@ -29,7 +29,7 @@ ReservationScreen::ReservationScreen(QLatin1String key)
     , bookerNameFields(new BookerNameFields(stay))
     , detail(new QPushButton)
     , printBtn(new QPushButton)
-    , isOnePage(key == StaticConst::CLIENT_SIMPLE_RESRV)
+    , hasOnePageLayout(key == StaticConst::CLIENT_SIMPLE_RESRV)
 {
     setText(detail, "detail");
     setText(printBtn, "print_label");
@@ -44,7 +44,7 @@ void ReservationScreen::dealWithData(const QVariant &data)
         return StayScreen::dealWithData(data);
     auto record = data.value<FMasterDto>();
     if (record.isNew())
-        setReservationDefaults(record, isOnePage);
+        setReservationDefaults(record, hasOnePageLayout);
     StayScreen::dealWithData(QVariant::fromValue(record));
 }
 
@@ -65,8 +65,8 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
 
 FMasterDto ReservationScreen::createDefaultRecord()
 {
-    previousHolderMobile.clear();
-    return createDefaultReservation(isOnePage);
+    previousCardHolderMobile.clear();
+    return createDefaultReservation(hasOnePageLayout);
 }
 
 void ReservationScreen::markPricesUnchanged()
@@ -77,15 +77,15 @@ void ReservationScreen::markPricesUnchanged()
         stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyBlockPrices(reservation, current); });
 }
 
-void ReservationScreen::applyCardHolder(const QVariant &card)
+void ReservationScreen::applyMemberCardHolder(const QVariant &card)
 {
     const auto cardNo = value(card, "card_no").toString();
     const auto applyHolder = [this, cardNo, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
         // Ignores the reply if the user has removed or replaced the card meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
-        bookerNameFields->clearFormerGuest(holder.name);
-        setBookingMember(*stay, holder, std::exchange(previousHolderMobile, holder.mobile));
+        bookerNameFields->resetGuestDataIfReplaced(holder.name);
+        setBookingMember(*stay, holder, std::exchange(previousCardHolderMobile, holder.mobile));
         stay.notifyEdited();
         bookerNameFields->fetchLatinName();
     };
@@ -128,20 +128,20 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
     getStepValues();
     if (!stay->isNew() && !stay.isChanged())
         return showSaveResult(Language::text("no_find_any_modify"));
-    if (!steps->validateAll())
+    if (!stepContainer->validateAll())
         return;
     // If the user saves again while the prices are checked, only the last save is sent.
     bookerNameFields->confirmGuestName(
         {contextWhileOpen(), [this, isAutomatic] {
              const Callback<> allowed{contextWhileOpen(),
                                       latestSaveCheck([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
-                                          sendReservation(isAutomatic);
+                                          saveReservation(isAutomatic);
                                       })};
              checkPricesBeforeSave(allowed);
          }});
 }
 
-void ReservationScreen::sendReservation(bool isAutomatic)
+void ReservationScreen::saveReservation(bool isAutomatic)
 {
     if (isAutomatic)
         showStatusMessage(Language::text("system_auto_save"));

@@ -34,7 +34,7 @@ protected:
     // Call when the prices of a new reservation have arrived, so that they don't count as unsaved changes.
     void markPricesUnchanged();
     // Enters the holder of the member card as the booker and the guest.
-    void applyCardHolder(const QVariant &card);
+    void applyMemberCardHolder(const QVariant &card);
 
     BookerNameFields *const bookerNameFields;
     QPushButton *detail, *printBtn;
@@ -42,9 +42,9 @@ protected:
 private:
     void printCurrentReservation();
     void validateAndSave(bool isAutomatic);
-    void sendReservation(bool isAutomatic);
+    void saveReservation(bool isAutomatic);
 
-    const bool isOnePage;
+    const bool hasOnePageLayout;
     StaleReplyFilter latestSaveCheck;
-    QString previousHolderMobile; // mobile number of the previous card's holder
+    QString previousCardHolderMobile; // mobile number of the previous card's holder
 };

@@ -29,8 +29,8 @@ using namespace StaticConst;
 
 namespace {
 
-constexpr QLatin1String BLOCKS_STEP{"s1"}, BOOKER_STEP{"s2"}, SALES_STEP{"s3"}, DEPOSIT_STEP{"s4"}, ROOMS_STEP{"s5"},
-    FOLIO_STEP{"s7"};
+constexpr QLatin1String blocksStepName{"s1"}, bookerStepName{"s2"}, salesStepName{"s3"}, depositStepName{"s4"},
+    roomsStepName{"s5"}, folioStepName{"s7"};
 
 } // namespace
 
@@ -56,16 +56,19 @@ ResrvClient::ResrvClient()
     auto *folio = new CheckinInfo(stay);
     auto *guestStep = new BookerStep(stay, bookerNameFields);
     bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
-        steps->showStepAndRun(ROOMS_STEP, [rooms] { rooms->showChangeLog(); }); // a new reservation has no log yet
+        stepContainer->showStepAndRun(roomsStepName,
+                                      [rooms] { rooms->showChangeLog(); }); // a new reservation has no log yet
     });
-    const auto postCharge = [this, folio] { steps->showStepAndRun(FOLIO_STEP, [folio] { folio->postCharge(); }); };
+    const auto postCharge = [this, folio] {
+        stepContainer->showStepAndRun(folioStepName, [folio] { folio->postCharge(); });
+    };
     bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
-    setPages({{BLOCKS_STEP, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
-              {BOOKER_STEP, "resrv_step_guest", '2', guestStep, createBookerSummary(stay)},
-              {SALES_STEP, "market_sale_3", '3', salesStep, createSalesSummary(stay)},
-              {DEPOSIT_STEP, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {ROOMS_STEP, "resrv_step_lines", '5', rooms, new StayFieldSummary(stay, noticeSummaryLines())},
-              {FOLIO_STEP, "account_info_6", '6', folio}},
+    setPages({{blocksStepName, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
+              {bookerStepName, "resrv_step_guest", '2', guestStep, createBookerSummary(stay)},
+              {salesStepName, "market_sale_3", '3', salesStep, createSalesSummary(stay)},
+              {depositStepName, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              {roomsStepName, "resrv_step_lines", '5', rooms, new StayFieldSummary(stay, noticeSummaryLines())},
+              {folioStepName, "account_info_6", '6', folio}},
              {detail, printBtn, closeBtn, saveBtn});
     connect(salesStep, &SalesStep::completed, this, [this] {
         if (stay->isNew())
@@ -91,7 +94,7 @@ ResrvClient::ResrvClient()
             stay.notifyEdited();
         }
     });
-    connect(fields, &RateFields::cardHolderChosen, this, &ResrvClient::applyCardHolder);
+    connect(fields, &RateFields::cardHolderChosen, this, &ResrvClient::applyMemberCardHolder);
     connect(rooms, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
     connect(rooms, &ResrvList::chargePostingRequested, this, postCharge);
 }
@@ -107,9 +110,9 @@ void ResrvClient::updateBookerFromCompany(const QString &name)
 QString ResrvClient::initialStepName() const
 {
     // A list can open the reservation at its folio. It passes the name that the folio's step has in a stay.
-    return stay.currentRecord()->isNew()                                       ? BLOCKS_STEP
-           : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? FOLIO_STEP
-                                                                               : ROOMS_STEP;
+    return stay.currentRecord()->isNew()                                       ? blocksStepName
+           : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? folioStepName
+                                                                               : roomsStepName;
 }
 
 void ResrvClient::checkPricesBeforeSave(const Callback<> &allowed)
@@ -124,9 +127,9 @@ void ResrvClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
 {
     auto record = answer;
     // After the user has saved the reservation, the screen continues with the list of rooms.
-    record.selectedStepName = isAutomatic                               ? DEPOSIT_STEP
-                              : steps->selectedStepName() == FOLIO_STEP ? FOLIO_STEP
-                                                                        : ROOMS_STEP;
+    record.selectedStepName = isAutomatic                                          ? depositStepName
+                              : stepContainer->selectedStepName() == folioStepName ? folioStepName
+                                                                                   : roomsStepName;
     showRecord(record);
     showSaveResult(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (!isAutomatic)

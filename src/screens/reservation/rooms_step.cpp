@@ -78,8 +78,8 @@ ResrvList::ResrvList(ShownStay &stay)
                     {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {"realRate", "house_price", 90}}))
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
-                         {.field = "rmno", .title = "room_no", .width = 73, .editor = createRoomNumberEditor},
-                         {.field = "name", .title = "name", .width = 102, .editor = createGuestNameEditor},
+                         {.field = "rmno", .title = "room_no", .width = 73, .createEditor = createRoomNumberEditor},
+                         {.field = "name", .title = "name", .width = 102, .createEditor = createGuestNameEditor},
                          {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
@@ -87,10 +87,10 @@ ResrvList::ResrvList(ShownStay &stay)
     , freeRoomGrid(new Grid({{"code", "room_no", 74},
                              {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , roomCountLabel(new QLabel)
-    , roomActions(new Actions<SelectedRooms>(this, reservedRoomActions(), [this] { return selectedRooms(); }))
-    , wholeReservationActions(
-          new Actions<SelectedRooms>(this, reservationActions(stay, [this] { Q_EMIT chargePostingRequested(); }),
-                                     [this] { return selectedRooms(); }))
+    , roomActions(new ContextActionList<SelectedRooms>(this, reservedRoomActions(), [this] { return selectedRooms(); }))
+    , wholeReservationActions(new ContextActionList<SelectedRooms>(
+          this, reservationActions(stay, [this] { Q_EMIT chargePostingRequested(); }),
+          [this] { return selectedRooms(); }))
     , gridsContainer(new QWidget)
 {
     reservationActionBoard = new ActionBoard(
@@ -139,7 +139,7 @@ ResrvList::ResrvList(ShownStay &stay)
         showFieldHint(dgDetail, FrontDesk::noLongerExpectedMessage(value(room, "name").toString(), sta));
         return false;
     };
-    connect(dgDetail, &Grid::edited, this, &ResrvList::saveRoomNumberOrName);
+    connect(dgDetail, &Grid::edited, this, &ResrvList::saveEditedRoomField);
     connect(dgDetail, &Grid::rowPicked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id, this->stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic);
@@ -147,11 +147,11 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {roomActions, wholeReservationActions})
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
-                countsBeforeAssignment = {int(selectedRooms().withStatus(StaySta::RESERVED).size() -
-                                              selectedRooms().reservedWithNumber().size()),
-                                          countRooms(reservationRooms).withNumber};
+                roomCountsBeforeAssignment = {int(selectedRooms().roomsWithStatus(StaySta::RESERVED).size() -
+                                                  selectedRooms().reservedRoomsWithNumber().size()),
+                                              countRooms(reservationRooms).withNumber};
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
-            focusView();
+            focusSelectedView();
             Q_EMIT reservationChanged();
         });
 }
@@ -163,9 +163,9 @@ void ResrvList::opened()
     if (!reservationRooms.isEmpty())
         selectFirstEmptyCell();
     // Matches no line. Unlike 0, it makes updateRoomGrid() protect the current cell, because the user may type at once.
-    typedCell.line = -1;
+    lastFilledCell.line = -1;
     reloadBlocksAndRooms();
-    focusView();
+    focusSelectedView();
 }
 
 void ResrvList::closed()
@@ -181,7 +181,7 @@ void ResrvList::showChangeLog()
     wholeReservationActions->run("log");
 }
 
-void ResrvList::focusView()
+void ResrvList::focusSelectedView()
 {
     QWidget *const views[] = {dgSumery, dgDetail, reservationActionBoard->findTile("message")};
     views[allBtnBar->selectedIndex()]->setFocus(Qt::OtherFocusReason);
@@ -196,8 +196,8 @@ void ResrvList::setPageValues()
     if (std::exchange(shownReservationId, stay->masterBase.id) != stay->masterBase.id) {
         latestFreeRoomsRequest.discardPending();
         reservationRooms.clear();
-        countsBeforeAssignment = {};
-        typedCell = {};
+        roomCountsBeforeAssignment = {};
+        lastFilledCell = {};
         roomCountLabel->clear();
         for (auto *list : {dgSumery, dgDetail, freeRoomGrid})
             list->setRows({});
@@ -229,7 +229,7 @@ void ResrvList::reloadBlocksAndRooms()
                        reservationRooms = rows;
                        freeRoomsQueryKey.clear();
                        const auto [totalRooms, assignedRooms] = countRooms(reservationRooms);
-                       if (const auto [requested, before] = std::exchange(countsBeforeAssignment, {});
+                       if (const auto [requested, before] = std::exchange(roomCountsBeforeAssignment, {});
                            assignedRooms - before < requested)
                            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
                                                                    std::max(0, assignedRooms - before)));
@@ -246,11 +246,11 @@ void ResrvList::selectFirstEmptyCell()
 {
     if (!dgDetail->currentIndex().isValid()) {
         dgDetail->selectRow(0);
-        dgDetail->setRowSelectedByUser(false);
+        dgDetail->setCurrentRowSelectedByUser(false);
     }
-    if (!dgDetail->isRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->cellForTypedText()))
+    if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->cellForTypedText()))
         dgDetail->selectCellToFill();
-    dgDetail->setRowSelectedByUser(reservationRooms.size() == 1);
+    dgDetail->setCurrentRowSelectedByUser(reservationRooms.size() == 1);
 }
 
 void ResrvList::updateRoomGrid()
@@ -265,11 +265,11 @@ void ResrvList::updateRoomGrid()
     const auto indexOfCell = [model](int line, int column) {
         return model->index(model->findKey(QString::number(line)), column);
     };
-    const auto lastTypedCell = std::exchange(typedCell, {});
+    const auto lastTypedCell = std::exchange(lastFilledCell, {});
     if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
         refusedCell.isValid() && dgDetail->isCellToFill(refusedCell)) {
         dgDetail->setCurrentIndex(refusedCell);
-        return dgDetail->setRowSelectedByUser(false);
+        return dgDetail->setCurrentRowSelectedByUser(false);
     }
     const auto currentCell = indexOfCell(editedLine, cell.column());
     if (lastTypedCell.line == 0 || !wasCellToFill || dgDetail->isCellToFill(currentCell))
@@ -308,10 +308,10 @@ SelectedRooms ResrvList::selectedRooms() const
                 selection.rooms.append(room);
     }
     const int activeCount = countRooms(reservationRooms).totalRooms;
-    selection.isWholeReservation = selection.withStatus(StaySta::RESERVED).size() == activeCount;
+    selection.isWholeReservation = selection.roomsWithStatus(StaySta::RESERVED).size() == activeCount;
     selection.cancelledCount = int(reservationRooms.size()) - activeCount;
-    if (!typedRoomNumber.isEmpty())
-        selection.numbersToAssign = {typedRoomNumber};
+    if (!roomNumberToAssign.isEmpty())
+        selection.numbersToAssign = {roomNumberToAssign};
     else
         for (const auto &room : freeRoomGrid->selectedItems())
             selection.numbersToAssign.append(value(room, "code").toString());
@@ -328,7 +328,7 @@ void ResrvList::handleSelectionChanged()
 // Shows the rooms that are free for the first selected room that is still reserved.
 void ResrvList::fetchFreeRooms()
 {
-    const auto reserved = selectedRooms().withStatus(StaySta::RESERVED);
+    const auto reserved = selectedRooms().roomsWithStatus(StaySta::RESERVED);
     if (reserved.isEmpty() || !openFlag())
         return;
     const auto &room = reserved.first();
@@ -344,7 +344,7 @@ void ResrvList::fetchFreeRooms()
                                          })});
 }
 
-void ResrvList::saveRoomNumberOrName(int row, const QByteArray &field)
+void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
 {
     auto *model = dgDetail->model();
     auto line = toRecord<RoomLine>(model->row(row));
@@ -363,12 +363,12 @@ void ResrvList::saveRoomNumberOrName(int row, const QByteArray &field)
     // Stops sorting, because a sorted list would move the edited row.
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
-        typedCell = {line.line, isName ? guestNameColumn : numberColumn};
+        lastFilledCell = {line.line, isName ? guestNameColumn : numberColumn};
     // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
     if (stay.isChanged()) {
         reloadBlocksAndRooms();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {contextWhileOpen(), [this](TheAlert::Button) { focusView(); }});
+                       {contextWhileOpen(), [this](TheAlert::Button) { focusSelectedView(); }});
     } else if (isName) {
         saveGuestName(line, previousLine.name);
     } else {
@@ -376,9 +376,9 @@ void ResrvList::saveRoomNumberOrName(int row, const QByteArray &field)
                                            QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         // Restores the previous number, because the action asks the user before it replaces a number.
         model->setValue(row, "rmno", previousLine.rmno);
-        typedRoomNumber = line.rmno;
-        roomActions->run(typedRoomNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
-        typedRoomNumber.clear();
+        roomNumberToAssign = line.rmno;
+        roomActions->run(roomNumberToAssign.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
+        roomNumberToAssign.clear();
         roomActions->refresh();
         if (previousLine.rmno.isEmpty())
             model->setValue(row, "rmno", line.rmno);
@@ -416,8 +416,8 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
             if (openStep)
                 saveGuestName(room, previousName);
         };
-        StayDesk::saveReservedGuests(room.masterRsvSrcId, guest, {login, saved},
-                                     StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
+        StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, guest, {login, saved},
+                                           StayDesk::makeConflictRetryHandler(mergeAgain, failed));
     };
     const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(
@@ -437,17 +437,18 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     // that of another guest. Only a corrected typing error still means the same person.
     const auto &booker = stay->masterGuest.name;
     const bool isTypo = room.id > 0 && MasterUtil::differsByOneTypo(room.name, booker);
-    auto bookers = multiRoomBookers(reservationRooms, isTypo ? QString() : booker);
+    auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);
     if (!room.isNamed && !isTypo && countRooms(reservationRooms).totalRooms > 1)
         bookers << booker;
     const auto renameGuest = [=](const FMasterDto &formerGuest) {
         auto renamedGuest = formerGuest;
         renamedGuest.masterGuest.name = room.name;
         if (bookers.contains(formerGuest.masterGuest.name)) {
-            MasterUtil::resetToDefaultsIfReplaced(renamedGuest, formerGuest);
+            MasterUtil::resetGuestIfReplaced(renamedGuest, formerGuest);
             return checkNameAndSave(renamedGuest);
         }
-        BookerNameFields::confirmRename(renamedGuest, formerGuest, {login, checkNameAndSave}, {login, reloadRooms});
+        BookerNameFields::askIfRenameReplacesGuest(renamedGuest, formerGuest, {login, checkNameAndSave},
+                                                   {login, reloadRooms});
     };
     if (room.id > 0) {
         const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {

@@ -37,10 +37,10 @@ private:
     void selectFirstEmptyCell();
     void showSelectedView();
     void handleSelectionChanged();
-    void focusView();
+    void focusSelectedView();
     void fetchFreeRooms();
     // Called when the user has edited the room number or the name in a row.
-    void saveRoomNumberOrName(int row, const QByteArray &field);
+    void saveEditedRoomField(int row, const QByteArray &field);
     // Saves the name that the user has typed for a room. Continues even if the user has left this step. `previousName`
     // is the name that the list showed before.
     void saveGuestName(const RoomLine &room, const QString &previousName);
@@ -55,15 +55,15 @@ private:
     QList<ResrvListDto> reservationRooms;
     // Set after the server was asked to assign room numbers: how many rooms needed one, and how many had one before.
     // After the reply, the user is told if some rooms got none.
-    RoomCount countsBeforeAssignment;
+    RoomCount roomCountsBeforeAssignment;
     Num shownReservationId;
-    QString freeRoomsQueryKey; // room type and dates for which the free rooms are shown
-    QString typedRoomNumber;   // the typed room number, only while the action that assigns it runs
+    QString freeRoomsQueryKey;  // room type and dates for which the free rooms are shown
+    QString roomNumberToAssign; // the typed room number, only while the action that assigns it runs
     // The cell that the user has just filled, until the list is loaded again. If the cell is still empty then, because
     // the value was refused, it becomes the current cell again, so that the user can type another value.
     struct
     {
         int line = 0, column = 0;
-    } typedCell;
+    } lastFilledCell;
     StaleReplyFilter latestRoomsRequest, latestBlocksRequest, latestFreeRoomsRequest;
 };

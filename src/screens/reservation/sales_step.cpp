@@ -56,10 +56,10 @@ void SalesStep::runSaveChecks(const Callback<> &allowed)
 {
     if (stay->masterBase.mktactCode.isEmpty())
         return allowed();
-    checkPromotionFromBlock(0, allowed);
+    checkPromotionOfRemainingBlocks(0, allowed);
 }
 
-void SalesStep::checkPromotionFromBlock(int index, const Callback<> &allowed)
+void SalesStep::checkPromotionOfRemainingBlocks(int index, const Callback<> &allowed)
 {
     while (index < stay->rsvSrcList.size() && !isBlockEditable(*stay, stay->rsvSrcList[index]))
         ++index;
@@ -76,7 +76,7 @@ void SalesStep::checkPromotionFromBlock(int index, const Callback<> &allowed)
         {this,
          [=, this](bool isEligible) {
              if (isEligible)
-                 return checkPromotionFromBlock(index + 1, allowed);
+                 return checkPromotionOfRemainingBlocks(index + 1, allowed);
              Q_EMIT stay.stepRequested(stepName);
              rejectField(
                  fields->codeInput("mktactCode"),
@@ -84,6 +84,6 @@ void SalesStep::checkPromotionFromBlock(int index, const Callback<> &allowed)
          }},
         {this, [=, this](const Fault &) {
              TheAlert::confirm(Language::text("resrv_activity_unknown"),
-                               {this, [=, this] { checkPromotionFromBlock(index + 1, allowed); }});
+                               {this, [=, this] { checkPromotionOfRemainingBlocks(index + 1, allowed); }});
          }});
 }

@@ -25,7 +25,7 @@ Q_SIGNALS:
     void completed();
 
 private:
-    void checkPromotionFromBlock(int index, const Callback<> &allowed);
+    void checkPromotionOfRemainingBlocks(int index, const Callback<> &allowed);
 
     RateFields *const fields;
 };

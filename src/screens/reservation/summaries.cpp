@@ -32,7 +32,7 @@ QString roomCountText(const FMasterDto &stay)
 
 // Returns a function that displays the member or company to which the reservation is sold, if its rate belongs to this
 // kind.
-auto createPartnerTextGetter(char flag)
+auto createMemberOrCompanyGetter(char flag)
 {
     return [flag](const FMasterDto &stay) {
         const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
@@ -63,10 +63,10 @@ StaySummary *createBlocksSummary(ShownStay &stay)
                     return QString::number(StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.nights());
                 }},
                {"resrv_rooms_colon", roomCountText},
-               {"form_group_colon", createPartnerTextGetter('2')},
-               {"cmp_colon", createPartnerTextGetter('3')},
-               {"agent_colon", createPartnerTextGetter('4')},
-               {"vip_no_colon", createPartnerTextGetter('5')}});
+               {"form_group_colon", createMemberOrCompanyGetter('2')},
+               {"cmp_colon", createMemberOrCompanyGetter('3')},
+               {"agent_colon", createMemberOrCompanyGetter('4')},
+               {"vip_no_colon", createMemberOrCompanyGetter('5')}});
 }
 
 StaySummary *createBookerSummary(ShownStay &stay)

@@ -23,7 +23,7 @@ namespace {
 const ChoiceBox::Choices budgetPeriodChoices{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
 
 // Fills the box with the current year, and five years before and after it.
-void addYearChoices(QComboBox *box)
+void resetYearChoices(QComboBox *box)
 {
     const int currentYear = DateUtils::bizDate.value().date().year();
     box->clear();
@@ -32,10 +32,10 @@ void addYearChoices(QComboBox *box)
     box->setCurrentText(QString::number(currentYear));
 }
 
-QComboBox *createYearBox()
+QComboBox *createYearComboBox()
 {
     auto *box = new QComboBox;
-    addYearChoices(box);
+    resetYearChoices(box);
     return box;
 }
 
@@ -46,7 +46,7 @@ QString budgetItemKey(const QVariant &row)
 
 const QList<GridColumn> budgetItemColumns{
     {"group", "serial_number", 45},
-    choiceColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
+    choiceTextColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 180},
     {.field = "total", .title = "total", .width = 120, .text = [](const QVariant &row) {
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
@@ -143,7 +143,7 @@ class BudgetListClient : public AbstractWnd
 {
 public:
     BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &updateMonthTotal)
-        : updateMonthTotal(updateMonthTotal)
+        : saveMonthTotal(updateMonthTotal)
     {
         const auto code = value(item, "itemCode").toString();
         const auto fetchWeeks = [=, this](const QString &, const ListCallback &show) {
@@ -170,7 +170,7 @@ public:
              .save = BudgetWeekRows::saveDayValue,
              .fetchCurrent = BudgetWeekRows::fetchDayValue,
              // Days after the month's end can't be edited.
-             .editorOpenerFor = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
+             .createEditorOpener = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
                  return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
              .allowsNegative = true});
@@ -194,7 +194,7 @@ protected:
     {
         dailyBudgetSheet->notifyWhenSaved(
             {UserManager::sessionContext(),
-             [previousTotal = originalMonthTotal, updateMonthTotal = updateMonthTotal](const QVariantList &rows) {
+             [previousTotal = originalMonthTotal, updateMonthTotal = saveMonthTotal](const QVariantList &rows) {
                  if (rows.isEmpty())
                      return;
                  const auto monthTotal = BudgetWeekRows::total(rows);
@@ -205,7 +205,7 @@ protected:
     }
 
 private:
-    const std::function<void(Money)> updateMonthTotal;
+    const std::function<void(Money)> saveMonthTotal;
     std::optional<Money> originalMonthTotal;
     AutoSaveSheet *dailyBudgetSheet;
 };
@@ -213,7 +213,7 @@ private:
 } // namespace
 
 BudgetEnterClient::BudgetEnterClient()
-    : year(createYearBox())
+    : year(createYearComboBox())
 {
     setRefreshEnable(true);
     auto *nameFilter = new QLineEdit;
@@ -238,7 +238,7 @@ BudgetEnterClient::BudgetEnterClient()
                                12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
                            .save = saveBudgetValue,
                            .fetchCurrent = fetchBudgetValue,
-                           .editorOpenerFor = createDayEditorOpener,
+                           .createEditorOpener = createDayEditorOpener,
                            .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(inputTypeFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
@@ -250,11 +250,11 @@ BudgetEnterClient::BudgetEnterClient()
     const auto refuseDeletion = [](const QVariant &item) {
         return toRecord<BudgetDto>(item).isCustomItem() ? "" : "budget_only_own";
     };
-    auto *actions = new Actions<QVariant>(
+    auto *actions = new ContextActionList<QVariant>(
         this,
         {{.caption = "add_label",
           .icon = "add",
-          .call = [this](const QVariant &, const CompletionHandler &done) { openNewItemForm(done); }},
+          .execute = [this](const QVariant &, const CompletionHandler &done) { openNewItemForm(done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .refusalReason = refuseDeletion,
@@ -263,7 +263,7 @@ BudgetEnterClient::BudgetEnterClient()
                   return LanguageUtil::getMessage(Language::text("budget_delete"), value(item, "item").toString(),
                                                   year->currentText());
               },
-          .call =
+          .execute =
               [this](const QVariant &item, const CompletionHandler &done) {
                   BudgetEnter entry = BudgetEnter::forCurrentHotel();
                   entry.code = value(item, "itemCode").toString();
@@ -281,7 +281,7 @@ BudgetEnterClient::BudgetEnterClient()
 
 void BudgetEnterClient::opened()
 {
-    addYearChoices(year);
+    resetYearChoices(year);
     refresh();
     monthlyBudgetSheet->setFocus();
 }
@@ -316,7 +316,7 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
          {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
          {"parentId", "budget_parent", new SuggestDataInput(parentItemList, fetchParentItems)},
          {"inputType", "budget_entered", new ChoiceBox(budgetPeriodChoices)},
-         {"budgetDate", "year", createYearBox()}},
+         {"budgetDate", "year", createYearComboBox()}},
         [](BudgetEnter typed, const CompletionHandler &saved) {
             typed.descriptEn = typed.descript;
             typed.parentId = typed.parentId.orZero();

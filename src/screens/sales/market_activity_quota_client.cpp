@@ -63,7 +63,7 @@ const QuotaKind activityGroupQuotaKind{
     }};
 
 const ChoiceBox::Choices openStateChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
-const ChoiceBox::Choices periodModes{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
+const ChoiceBox::Choices periodModeChoices{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
 
 QByteArray weekdayFieldName(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
 
@@ -89,12 +89,12 @@ MktGroupLimit::MktGroupLimit()
 MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKind &quotaKind)
     : quotaKind(quotaKind)
     , title(new QLabel)
-    , quotaList(new ListView(
+    , quotaListView(new ListView(
           {.source = [this, &quotaKind](const ListQuery &,
                                         const ListCallback &answer) { quotaKind.fetchQuotas(marketActivity, answer); },
            .columns = {}}))
-    , roomTypeFilter(new SuggestDataInput(SuggestCodeDescript,
-                                          [this](const SuggestCallback &answer) { fetchRoomTypesOfActivity(answer); }))
+    , roomTypeFilterInput(new SuggestDataInput(
+          SuggestCodeDescript, [this](const SuggestCallback &answer) { fetchRoomTypesOfActivity(answer); }))
     , quotaCalendar(new DatePad)
 {
     setRefreshEnable(true);
@@ -102,29 +102,29 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKind &quotaKind)
     QList<Action<QVariant>> quotaListActions{
         {.caption = "add_label",
          .icon = "add",
-         .call = [this](const QVariant &, const CompletionHandler &done) { openQuotaForm({}, done); }},
+         .execute = [this](const QVariant &, const CompletionHandler &done) { openQuotaForm({}, done); }},
         {.caption = "modify_label",
          .icon = "edit",
          .isEnabled = &QVariant::isValid,
-         .call = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
+         .execute = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
     if (quotaKind.hasPriceRules)
         quotaListActions << Action<QVariant>{
-            .caption = "log", .icon = "history", .call = [this](const QVariant &, const CompletionHandler &) {
+            .caption = "log", .icon = "history", .execute = [this](const QVariant &, const CompletionHandler &) {
                 openQuotaLog(marketActivity);
             }};
     quotaListActions << Action<QVariant>{
-        .caption = "back_label", .icon = "back", .call = [](const QVariant &, const CompletionHandler &) {
+        .caption = "back_label", .icon = "back", .execute = [](const QVariant &, const CompletionHandler &) {
             Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
         }};
     callOnLanguageChange(this, [this] {
-        quotaList->grid->setColumns(quotaColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
+        quotaListView->grid->setColumns(quotaColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
     });
-    auto *actions = new SelectedRowActions(quotaList, quotaListActions, "modify_label");
+    auto *actions = new SelectedRowActions(quotaListView, quotaListActions, "modify_label");
     connect(actions, &ActionList::actionFinished, this, &MarketActivityQuotaClient::refresh);
-    connect(roomTypeFilter, &SuggestDataInput::textChanged, this, &MarketActivityQuotaClient::showQuotaOfDays);
+    connect(roomTypeFilterInput, &SuggestDataInput::textChanged, this, &MarketActivityQuotaClient::showQuotaOfDays);
     Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
-           {quotaList, 2},
-           Row{noMargin, "room_type", roomTypeFilter, stretch},
+           {quotaListView, 2},
+           Row{noMargin, "room_type", roomTypeFilterInput, stretch},
            {quotaCalendar, 3}}
         .attachTo(this);
 }
@@ -141,40 +141,39 @@ void MarketActivityQuotaClient::opened()
     quotaCalendar->setDisplayedMonth(std::max(marketActivity.beginDatetime.date(), DateUtils::bizDate.value().date()));
     quotaBounds = {};
     priceRules.clear();
-    RoomFacadeService::countRoomNoHessian({}, {contextWhileOpen(), [this](Num rooms) {
-                                                   quotaBounds =
-                                                       QuotaBounds::forActivity(int(rooms.orZero()), marketActivity);
-                                               }});
+    RoomFacadeService::countRoomNoHessian(
+        {}, {contextWhileOpen(),
+             [this](Num rooms) { quotaBounds = RoomQuotaLimits::forActivity(int(rooms.orZero()), marketActivity); }});
     if (quotaKind.hasPriceRules)
         listMktactHotelLimitConfig(marketActivity,
                                    {contextWhileOpen(), [this](const QVariantList &found) { priceRules = found; }});
     refresh();
-    quotaList->setFocus();
+    quotaListView->setFocus();
 }
 
 void MarketActivityQuotaClient::closed()
 {
-    quotaList->clear();
+    quotaListView->clear();
     dayQuotas.clear();
-    roomTypeFilter->setText({});
+    roomTypeFilterInput->setText({});
     showQuotaOfDays();
 }
 
 void MarketActivityQuotaClient::refresh()
 {
-    quotaList->reload();
-    quotaKind.fetchDayQuotas(marketActivity,
-                             {contextWhileOpen(), [this](const QVariantList &days) {
-                                  dayQuotas = days;
-                                  roomTypeFilter->invalidateSuggestedRecords();
-                                  // Selects the first room type that has a quota.
-                                  if (roomTypeFilter->text().isEmpty())
-                                      for (const auto &day : days)
-                                          for (const auto &[type, text] : toMap(day).asKeyValueRange())
-                                              if (roomTypeFilter->text().isEmpty() && QuotaDay::parse(text.toString()))
-                                                  roomTypeFilter->setText(type);
-                                  showQuotaOfDays();
-                              }});
+    quotaListView->reload();
+    quotaKind.fetchDayQuotas(marketActivity, {contextWhileOpen(), [this](const QVariantList &days) {
+                                                  dayQuotas = days;
+                                                  roomTypeFilterInput->invalidateSuggestedRecords();
+                                                  // Selects the first room type that has a quota.
+                                                  if (roomTypeFilterInput->text().isEmpty())
+                                                      for (const auto &day : days)
+                                                          for (const auto &[type, text] : toMap(day).asKeyValueRange())
+                                                              if (roomTypeFilterInput->text().isEmpty() &&
+                                                                  QuotaDay::parse(text.toString()))
+                                                                  roomTypeFilterInput->setText(type);
+                                                  showQuotaOfDays();
+                                              }});
 }
 
 // Offers only room types with a quota.
@@ -197,7 +196,7 @@ void MarketActivityQuotaClient::showQuotaOfDays()
     QHash<QDate, DayText> texts;
     auto date = marketActivity.beginDatetime.date(); // `dayQuotas` has one row per day, starting here
     for (const auto &day : std::as_const(dayQuotas)) {
-        if (const auto quota = QuotaDay::parse(value(day, roomTypeFilter->text().toLatin1()).toString()))
+        if (const auto quota = QuotaDay::parse(value(day, roomTypeFilterInput->text().toLatin1()).toString()))
             texts[date] = {quota->soldText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
         date = date.addDays(1);
     }
@@ -221,7 +220,7 @@ WeekdayForm *MarketActivityQuotaClient::createWeekdayForm(const QVariantMap &wee
                     priceRuleBox->addItem(QString(text).remove(u'|'), text);
             };
             for (const auto &config : std::as_const(priceRules))
-                addPriceRule(QuotaInput::joinPriceRule(config, "operation", "value"));
+                addPriceRule(QuotaInput::formatPriceRule(config, "operation", "value"));
             // The group may no longer offer the rule of this quota.
             addPriceRule(value(weekdayValues, weekdayFieldName(day, "")).toString());
             fields << FormField{weekdayFieldName(day, ""), nullptr, priceRuleBox};
@@ -237,7 +236,7 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
 {
     const auto weekdayValues = quota.isValid() ? QuotaInput::toWeekdays(quota) : QVariantMap();
     auto *weekdays = this->createWeekdayForm(weekdayValues);
-    auto *periodModeBox = new ChoiceBox(periodModes);
+    auto *periodModeBox = new ChoiceBox(periodModeChoices);
     auto *datesInput = new QLineEdit;
     datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
     auto *begin = new DateField, *end = new DateField;
@@ -279,11 +278,12 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
          {"dates", "quota_by_dates", datesInput,
           FieldRules{.check = validateDates,
                      .onEdited = enableWeekdaysInPeriod,
-                     .wide = true,
+                     .takesWholeRow = true,
                      .isShown = isModeSelectedRule("dates")}},
-         {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
-          FieldRules{.check = required("choise_house_type"), .wide = true}},
-         {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
+         {"rmtypes", "rates_room_types",
+          new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
+          FieldRules{.check = required("choise_house_type"), .takesWholeRow = true}},
+         {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
             QuotaInput input{typed["rmtypes"].toString(), {}, typed};
             if (typed["mode"] == QVariant("range"))

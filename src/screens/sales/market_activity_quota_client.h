@@ -35,12 +35,12 @@ private:
 
     const QuotaKind &quotaKind;
     MarketActivity marketActivity;
-    QuotaBounds quotaBounds;
+    RoomQuotaLimits quotaBounds;
     QVariantList priceRules; // the price changes that the user can select
     QVariantList dayQuotas;
     QLabel *title;
-    ListView *quotaList;
-    SuggestDataInput *roomTypeFilter;
+    ListView *quotaListView;
+    SuggestDataInput *roomTypeFilterInput;
     DatePad *quotaCalendar;
 };
 

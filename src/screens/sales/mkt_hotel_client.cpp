@@ -13,7 +13,7 @@ using namespace MarketActivityFacadeService;
 namespace {
 
 constexpr int activitiesPerPage = 30;
-const ChoiceBox::Choices marketActivityCategories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
+const ChoiceBox::Choices marketActivityCategoryChoices{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
 
 MarketActivity toMarketActivity(const QVariant &row)
 {
@@ -62,14 +62,14 @@ Action<QVariant> createSignUpAction(const char *caption, const char *icon, bool 
             .permission = "mktact!sign",
             .allowsSupervisorOverride = true,
             .question = question,
-            .call =
+            .execute =
                 [call](const QVariant &row, const CompletionHandler &done) {
                     const auto activity = toMarketActivity(row);
                     const auto showErrorUnlessDone = [](bool isDone) {
                         if (!isDone)
                             TheAlert::show(Language::text("quota_sign_up_refused"));
                     };
-                    call({activity.hotelGroupId, activity.hotelId}, activity, done.after(showErrorUnlessDone));
+                    call({activity.hotelGroupId, activity.hotelId}, activity, done.succeedAfter(showErrorUnlessDone));
                 }};
 }
 
@@ -92,7 +92,7 @@ MktHotelClient::MktHotelClient()
                },
            .columns = {{"descript|descriptEn", "simple_m_active", 200},
                        {"code", "code", 80},
-                       choiceColumn("category", "online_category", 70, marketActivityCategories),
+                       choiceTextColumn("category", "online_category", 70, marketActivityCategoryChoices),
                        {"beginDatetime", "begin_date", 85, GridColumn::Text, isoDateFormat},
                        {"endDatetime", "end_date", 85, GridColumn::Text, isoDateFormat},
                        {.field = "ended",
@@ -152,7 +152,7 @@ MktHotelClient::MktHotelClient()
                            : canHotelSignUp(row) ? "please_sign_up_act"
                                                  : "sorry_act_not_sign_up";
                 },
-            .call =
+            .execute =
                 [](const QVariant &row, const CompletionHandler &) {
                     Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toMarketActivity(row)));
                 }},
@@ -161,14 +161,14 @@ MktHotelClient::MktHotelClient()
             .isEnabled = isMarketActivityGroup,
             .permission = "mktact!grptal!edit",
             .allowsSupervisorOverride = true,
-            .call =
+            .execute =
                 [](const QVariant &row, const CompletionHandler &) {
                     Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(toMarketActivity(row)));
                 }},
            {.caption = "log",
             .icon = "history",
             .isEnabled = isMarketActivityRow,
-            .call = [](const QVariant &row, const CompletionHandler &) { openSignupLog(toMarketActivity(row)); }},
+            .execute = [](const QVariant &row, const CompletionHandler &) { openSignupLog(toMarketActivity(row)); }},
            createReturnHomeAction()})
 {
     list->grid->setTreeMode(true);
@@ -180,5 +180,5 @@ MktHotelClient::MktHotelClient()
         for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
             list->grid->expandItem(row);
     };
-    connect(list, &ListView::rowsChanged, this, expandGroupsAfterSearch);
+    connect(list, &ListView::visibleRowsChanged, this, expandGroupsAfterSearch);
 }

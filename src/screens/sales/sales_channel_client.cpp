@@ -25,8 +25,8 @@ using namespace ChannelFacadeService;
 namespace {
 
 constexpr int maxShownDays = 15;
-constexpr const char *weekdays[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
-constexpr CodeListDefinition roomTypeCodeList{
+constexpr const char *weekdayFieldNames[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
+constexpr CodeListDefinition roomTypeListDefinition{
     .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .acceptsMultipleCodes = true};
 
 // The fields that define what an allotment applies to. An allotment is the number of rooms that a sales channel may
@@ -37,7 +37,7 @@ struct AllotmentScopeFields
         new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listSalesChannels({}, answer); });
     DateField *begin = new DateField, *end = new DateField;
     SuggestDataInput *rmtypes = new SuggestDataInput(
-        roomTypeCodeList, [](const SuggestCallback &answer) { RoomFacadeService::findRoomType({}, answer); });
+        roomTypeListDefinition, [](const SuggestCallback &answer) { RoomFacadeService::findRoomType({}, answer); });
     SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestCallback &answer) {
         RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
     });
@@ -57,7 +57,7 @@ struct AllotmentScopeFields
                     return !scope.ofRatecodes->isChecked() || !scope.ratecodes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules createScopeFieldRules() const
+    FieldRules createLevelRequiredRules() const
     {
         return {.check = [scope = *this](const QVariant &) {
             const bool isAnyLevelChecked =
@@ -67,7 +67,7 @@ struct AllotmentScopeFields
     }
 };
 
-QList<FormField> createWeekdayRoomsField(int day) { return {{weekdays[day], nullptr, new CusNumericStepper}}; }
+QList<FormField> createWeekdayRoomsField(int day) { return {{weekdayFieldNames[day], nullptr, new CusNumericStepper}}; }
 
 // Saves the allotment for the hotel, the room types and the rate codes, one after the other. If one of them fails,
 // the earlier ones stay saved.
@@ -93,7 +93,7 @@ SalesChannelClient::SalesChannelClient()
     setRefreshEnable(true);
     const AllotmentScopeFields scope;
     const auto checkedByDefault = [] { return QVariant("T"); };
-    allotmentList = new ListView(
+    allotmentListView = new ListView(
         {.source =
              [this](const ListQuery &query, const ListCallback &answer) {
                  const auto &searchValues = query.fields;
@@ -131,17 +131,18 @@ SalesChannelClient::SalesChannelClient()
               {nullptr, scope.ofRatecodes, "ofRatecodes", {.isBesidePreviousField = true}, checkedByDefault}},
          .requiresCondition = true});
     auto *actions = new SelectedRowActions(
-        allotmentList, {{.caption = "allotment_set",
-                         .icon = "edit",
-                         .call = [this](const QVariant &, const CompletionHandler &done) { editAllotment(done); },
-                         .successMessage = "comm_save_success"},
-                        createReturnHomeAction()});
-    Column{new ActionBar(actions), {allotmentList, 1}}.attachTo(this);
+        allotmentListView,
+        {{.caption = "allotment_set",
+          .icon = "edit",
+          .execute = [this](const QVariant &, const CompletionHandler &done) { editAllotment(done); },
+          .successMessage = "comm_save_success"},
+         createReturnHomeAction()});
+    Column{new ActionBar(actions), {allotmentListView, 1}}.attachTo(this);
 }
 
-void SalesChannelClient::opened() { allotmentList->setFocus(); }
+void SalesChannelClient::opened() { allotmentListView->setFocus(); }
 
-void SalesChannelClient::refresh() { allotmentList->submitSearch(); }
+void SalesChannelClient::refresh() { allotmentListView->submitSearch(); }
 
 void SalesChannelClient::showDayColumns(const ListQuery &query)
 {
@@ -151,22 +152,22 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
     for (int day = 0; day <= lastDayIndex; ++day)
         columns << GridColumn{"day" + QByteArray::number(day),
                               MivoUtil::formatDateToWeekDate(DateUtils::addDays(begin, day)), 80};
-    allotmentList->grid->setColumns(columns);
+    allotmentListView->grid->setColumns(columns);
 }
 
 void SalesChannelClient::editAllotment(const CompletionHandler &done)
 {
     const AllotmentScopeFields scope;
-    auto *roomsPerWeekday = new WeekdayForm(createWeekdayRoomsField, {.firstRowWeekday = 1, .hasBoxes = false});
+    auto *roomsPerWeekday = new WeekdayForm(createWeekdayRoomsField, {.firstRowWeekday = 1, .hasCheckBoxes = false});
     QVariantMap searchValues;
     for (const auto *field :
          {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
-        searchValues[field] = allotmentList->searchBar->fields->value(field);
+        searchValues[field] = allotmentListView->searchBar->fields->value(field);
     const auto updateWeekdays = [=] { roomsPerWeekday->showDatesFrom(scope.begin->selectedDate()); };
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
         {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
-         {"ofHotel", "allotment_for", scope.ofHotel, scope.createScopeFieldRules()},
+         {"ofHotel", "allotment_for", scope.ofHotel, scope.createLevelRequiredRules()},
          {"dateBegin", "begin_date", scope.begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
          {"ofRmtypes", nullptr, scope.ofRmtypes},
@@ -175,22 +176,23 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
          {"ofRatecodes", nullptr, scope.ofRatecodes},
          {"rmtypes", "rates_room_types", scope.rmtypes, scope.createRoomTypesFieldRules()},
          {"ratecodes", "allotment_codes", scope.ratecodes, scope.createRateCodesFieldRules()},
-         {"", "allotment_rooms", roomsPerWeekday, FieldRules{.wide = true, .innerForm = roomsPerWeekday->fields}}},
+         {"", "allotment_rooms", roomsPerWeekday,
+          FieldRules{.takesWholeRow = true, .innerForm = roomsPerWeekday->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
             // Shows the new allotment.
             const auto showSavedAllotment = [this, searchValues, typed] {
                 for (const auto &field : searchValues.keys())
-                    allotmentList->searchBar->fields->set(field.toLatin1(), typed[field]);
+                    allotmentListView->searchBar->fields->set(field.toLatin1(), typed[field]);
                 refresh();
             };
             const auto sendAllotment = [=] {
                 saveAllotment({typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()},
                               scope.ofHotel->isChecked(), scope.ofRmtypes->isChecked(), scope.ofRatecodes->isChecked(),
-                              saved.after(showSavedAllotment));
+                              saved.succeedAfter(showSavedAllotment));
             };
             std::array<QString, 7> roomCounts;
             for (size_t day = 0; day < roomCounts.size(); ++day)
-                roomCounts[day] = typed[weekdays[day]].toString();
+                roomCounts[day] = typed[weekdayFieldNames[day]].toString();
             if (hasZeroPrice(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
                 TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
             else

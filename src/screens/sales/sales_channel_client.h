@@ -20,5 +20,5 @@ private:
     void showDayColumns(const ListQuery &query);
     void editAllotment(const CompletionHandler &done);
 
-    ListView *allotmentList;
+    ListView *allotmentListView;
 };

@@ -26,8 +26,8 @@ QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
 }
 
 // The list of sales groups, with a button for the screen that manages them.
-constexpr CodeListDefinition salesGroupList{.searchedFields = {},
-                                            .createFilterControls = createManageSalesGroupsButton};
+constexpr CodeListDefinition salesGroupListDefinition{.searchedFields = {},
+                                                      .createFilterControls = createManageSalesGroupsButton};
 
 QString idNumberError(const QVariant &number, const FieldTable &form)
 {
@@ -97,7 +97,7 @@ Action<SalesManDto> createSalespersonStatusAction(const char *caption, const cha
             .isEnabled = [](const SalesManDto &person) { return !person.isNew(); },
             .permission = "saleid!del",
             .question = question,
-            .call = [call](const SalesManDto &person, const CompletionHandler &done) { call(person, done); }};
+            .execute = [call](const SalesManDto &person, const CompletionHandler &done) { call(person, done); }};
 }
 
 } // namespace
@@ -107,15 +107,15 @@ SalesManClient::SalesManClient()
           {.source = "list_salesman_f",
            .columns = {{"code", "code", 60},
                        {"name", "name", 80},
-                       codeColumn("sex", "sales_person_sex", 70, "sex"),
-                       codeColumn("territory", "sales_area", 90, "sale_territory")},
+                       codeDescriptionColumn("sex", "sales_person_sex", 70, "sex"),
+                       codeDescriptionColumn("territory", "sales_area", 90, "sale_territory")},
            .identity = "code",
            .rowNameFields = "code name",
            .search = {{.caption = "status",
                        .field = new ChoiceBox({{"I", "now_using"}, {"O", "stop_use"}}),
                        .matches = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
           {.fields = {{"salesmanBusiness.salesGroup", "ss_team",
-                       new SuggestDataInput(salesGroupList, serverList("salesGroup_f")),
+                       new SuggestDataInput(salesGroupListDefinition, createServerListSource("salesGroup_f")),
                        FieldRules{.check = required("choise_sales_type"),
                                   .unknownCodeError = "choise_true_sales_type"}},
                       {"salesman.code", "code", new QLineEdit,
@@ -125,16 +125,16 @@ SalesManClient::SalesManClient()
                       {"salesman.mobile", "cellphone_gridColumn", new QLineEdit,
                        FieldRules{.check = required("cellphone_not_null")}},
                       {"salesmanBusiness.dept", "department_gridColumn",
-                       new SuggestDataInput(SuggestCodeDescript, serverList("department_f")),
+                       new SuggestDataInput(SuggestCodeDescript, createServerListSource("department_f")),
                        FieldRules{.check = required("not_is_null"), .unknownCodeError = "choise_true_par_code"}},
                       {"salesman.territory", "sales_area",
-                       new SuggestDataInput(SuggestCodeDescript, serverList("salesTerritory_f")),
+                       new SuggestDataInput(SuggestCodeDescript, createServerListSource("salesTerritory_f")),
                        FieldRules{.check = required("not_is_null"), .unknownCodeError = "choise_true_sales_area_code"}},
                       {"salesman.idCode", "card_no_type_colon", new CodeBaseInput("idcode"),
                        FieldRules{.unknownCodeError = "edit_vip_select_idCode"}},
                       {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = idNumberError}},
-                      {"salesman.street", "address", new QLineEdit, FieldRules{.wide = true}},
-                      {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+                      {"salesman.street", "address", new QLineEdit, FieldRules{.takesWholeRow = true}},
+                      {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
            .newRecord = createDefaultSalesperson,
            .addPermission = "saleid!add",
            .editPermission = "saleid!edit",
@@ -146,7 +146,7 @@ SalesManClient::SalesManClient()
                                                      updateSalesManRecovery),
                        createReturnHomeAction<SalesManDto>()},
            .recordStore = salespersonStore,
-           .operationInfoPart = "salesman"})
+           .changeInfoRecordName = "salesman"})
 {
     list->setFocusProxy(list->grid);
 }
@@ -163,7 +163,7 @@ SalesGroupClient::SalesGroupClient()
           {.fields = {{"code", "code", new QLineEdit,
                        FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
                       {"parentCode", "pa_node",
-                       new SuggestDataInput(SuggestCodeDescript, serverList("list_sales_group_f"))},
+                       new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_sales_group_f"))},
                       {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
                       {"descriptEn", "descript_en", new QLineEdit},
                       {"leader", "principal", new QLineEdit, FieldRules{.check = required("principal_colon_not_null")}},
@@ -177,8 +177,8 @@ SalesGroupClient::SalesGroupClient()
                         .isEnabled = [](const SalesGroup &group) { return !group.isNew(); },
                         .permission = "salesgrp!del",
                         .question = "delete_sure",
-                        .call = [](const SalesGroup &group,
-                                   const CompletionHandler &done) { deleteSalesGroupByCode(group.code, {}, done); }},
+                        .execute = [](const SalesGroup &group,
+                                      const CompletionHandler &done) { deleteSalesGroupByCode(group.code, {}, done); }},
                        createReturnHomeAction<SalesGroup>()},
            .recordStore = salesGroupStore})
 {}

@@ -60,7 +60,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
 } // namespace
 
 WechatRmsumClient::WechatRmsumClient()
-    : productList(new ListView(
+    : productListView(new ListView(
           {.source = [](const ListQuery &query,
                         const ListCallback &answer) { page(std::max(1, query.page), productsPerPage, answer); },
            .columns = {{"productCode", "code", 70},
@@ -96,11 +96,11 @@ WechatRmsumClient::WechatRmsumClient()
     availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
                                          paymentMethods = found;
-                                         productList->updateVisibleRows();
+                                         productListView->updateVisibleRows();
                                      }});
     otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
                          channels = found;
-                         productList->updateVisibleRows();
+                         productListView->updateVisibleRows();
                      }});
     const auto refuseWithoutSelection = [](const QVariant &product) {
         return product.isValid() ? "" : "select_one_record";
@@ -109,37 +109,37 @@ WechatRmsumClient::WechatRmsumClient()
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
                                 .refusalReason = refuseWithoutSelection,
-                                .call = [=, this](const QVariant &product, const CompletionHandler &done) {
+                                .execute = [=, this](const QVariant &product, const CompletionHandler &done) {
                                     editWeekdayAvailability(editsOpenDays, product, done);
                                 }};
     };
-    auto *actions = new SelectedRowActions(productList, {createWeekdaysAction("online_rooms", "edit", false),
-                                                         createWeekdaysAction("online_days", "calendar", true),
-                                                         createReturnHomeAction()});
-    connect(productList->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showAvailabilityOfDays);
+    auto *actions = new SelectedRowActions(productListView, {createWeekdaysAction("online_rooms", "edit", false),
+                                                             createWeekdaysAction("online_days", "calendar", true),
+                                                             createReturnHomeAction()});
+    connect(productListView->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showAvailabilityOfDays);
     connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::showAvailabilityOfDays);
     auto *calendar = new QFrame;
     setStyleClass(calendar, "card");
     Column{title, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendar);
-    Column{new ActionBar(actions), {Row{noMargin, {productList, 2}, {calendar, 1}}, 1}}.attachTo(this);
+    Column{new ActionBar(actions), {Row{noMargin, {productListView, 2}, {calendar, 1}}, 1}}.attachTo(this);
 }
 
 void WechatRmsumClient::opened()
 {
     availabilityCalendar->setDayRange(DateUtils::bizDate.value().date(), 90);
     refresh();
-    productList->setFocus();
+    productListView->setFocus();
 }
 
 void WechatRmsumClient::refresh()
 {
-    productList->reload();
+    productListView->reload();
     showAvailabilityOfDays();
 }
 
 void WechatRmsumClient::showAvailabilityOfDays()
 {
-    const auto product = productList->grid->selectedItem();
+    const auto product = productListView->grid->selectedItem();
     title->setText(product.isValid() ? productTitle(product) : QString());
     availabilityCalendar->addPriceToDatePad({});
     latestAvailabilityRequest.discardPending();
@@ -168,11 +168,11 @@ void WechatRmsumClient::editWeekdayAvailability(bool editsOpenDays, const QVaria
     const auto updateWeekdays = [=] { weekdays->showDatesFrom(begin->selectedDate()); };
     auto *dialog = new FormDialog(
         editsOpenDays ? "online_days" : "online_rooms", QVariantMap(),
-        {{"", "online_product", name, FieldRules{.wide = true}},
+        {{"", "online_product", name, FieldRules{.takesWholeRow = true}},
          {"beginDate", "begin_date", begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
          {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"beginDate"}}},
-         {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
+         {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
             saveWeekdayAvailability(editsOpenDays, product, typed, saved);
         },

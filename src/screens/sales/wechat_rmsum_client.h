@@ -26,7 +26,7 @@ private:
 
     QList<CodeRuleDto> paymentMethods;
     QList<MetaOtaDto> channels;
-    ListView *productList;
+    ListView *productListView;
     QLabel *title;
     RPDatePad *availabilityCalendar;
     StaleReplyFilter latestAvailabilityRequest;

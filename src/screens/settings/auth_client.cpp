@@ -20,7 +20,7 @@ using UserSavedCallback = RecordStore<UserEntry>::SaveCallback;
 namespace {
 
 constexpr auto userEditRight = "AUTH!USER!EDIT";
-const ChoiceBox::Choices userStates{{"F", "now_using"}, {"T", "stop_use"}};
+const ChoiceBox::Choices userStateChoices{{"F", "now_using"}, {"T", "stop_use"}};
 
 bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
 bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
@@ -29,7 +29,7 @@ void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
 {
     listUserFromGroup({}, {show, [show](const QList<User> &group) {
                                listUser({}, {show, [show, group](const QList<User> &hotel) {
-                                                 show(toVariantRows(mergeUsers(group, hotel)));
+                                                 show(toVariantRows(mergeGroupAndHotelUsers(group, hotel)));
                                              }});
                            }});
 }
@@ -63,7 +63,7 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
 User toUser(const UserEntry &entry)
 {
     User user;
-    copyFields(entry, user);
+    copyMatchingFields(entry, user);
     if (user.cacheId.orZero() == 0)
         user.cacheId = Num();
     return user;
@@ -76,7 +76,7 @@ void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry
                       if (found == users.end())
                           return current(std::nullopt);
                       auto user = record;
-                      copyFields(*found, user);
+                      copyMatchingFields(*found, user);
                       fetchUserDetails(user, current);
                   }});
 }
@@ -104,8 +104,8 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Rol
         if (roles.isEmpty())
             saveDiscountLimit();
         else
-            UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.added, roles.removed,
-                                                                saveDiscountLimit,
+            UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.addedRoleIds,
+                                                                roles.removedRoleIds, saveDiscountLimit,
                                                                 showFaultAndContinue("users_roles", saveDiscountLimit));
     };
     if (!previousUser.isNew())
@@ -159,7 +159,7 @@ Action<UserEntry> createHaltUserAction(bool halts, const RecordStore<UserEntry> 
                     return user.code + ' ' + user.name + '\n' +
                            Language::text(halts ? "yest_want_stop" : "yes_want_renew");
                 },
-            .call =
+            .execute =
                 [halts, users](const UserEntry &shown, const CompletionHandler &done) {
                     users.modify(
                         shown, [halts](UserEntry &current) { current.isHalt = halts ? "T" : "F"; }, done);
@@ -191,7 +191,7 @@ FormField createMissingDetailsNote()
         return value(user, "sync") == QVariant(1) ? Language::text("users_not_here") : QString();
     };
     return {"", nullptr, label,
-            FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
+            FieldRules{.text = text, .takesWholeRow = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
 SexButtonBar *addSexChoices(SexButtonBar *bar)
@@ -229,7 +229,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
           {.source = fetchUsersOfGroupAndHotel,
            .columns = {{"code", "code", 80},
                        {"name", "name", 110},
-                       codeColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
+                       codeDescriptionColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
                        {.title = "users_here",
                         .width = 70,
                         .text =
@@ -238,16 +238,16 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                             },
                         .icon =
                             [](const QVariant &user) {
-                                return createColourIcon(
+                                return createColourSquareIcon(
                                     Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
                             }},
-                       codeColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
-                       choiceColumn("isHalt", "status", 60, userStates)},
+                       codeDescriptionColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
+                       choiceTextColumn("isHalt", "status", 60, userStateChoices)},
            .search = {{.caption = "status",
-                       .field = new ChoiceBox(userStates),
+                       .field = new ChoiceBox(userStateChoices),
                        .matches = [](const QVariant &user,
                                      const QVariant &halted) { return value(user, "isHalt") == halted; }}},
-           .rowCountText = "users_counted"},
+           .rowCountTextKey = "users_counted"},
           {.fields = {createMissingDetailsNote(),
                       {"code", "code", new QLineEdit,
                        FieldRules{.check = [this](const QVariant &code) { return userCodeError(code.toString()); },
@@ -285,13 +285,14 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                         .icon = "rights",
                         .isEnabled = isSavedUserOfHotel,
                         .permission = userEditRight,
-                        .call = [](const UserEntry &user, const CompletionHandler &) { editUserRights(toUser(user)); }},
+                        .execute = [](const UserEntry &user,
+                                      const CompletionHandler &) { editUserRights(toUser(user)); }},
                        createReturnHomeAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load =
                [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
                    UserEntry user;
-                   copyFields(toRecord<UserSynDto>(row), user);
+                   copyMatchingFields(toRecord<UserSynDto>(row), user);
                    fetchUserDetails(user, found);
                }},
           1)

@@ -19,7 +19,10 @@ constexpr auto billCodeListName = "billCodeList", billScreenListName = "list_bil
 
 FieldRules createRequiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
 {
-    return {.check = required(missing), .unknownCodeError = "catalogue_not_valid", .onEdited = onEdited, .wide = true};
+    return {.check = required(missing),
+            .unknownCodeError = "catalogue_not_valid",
+            .onEdited = onEdited,
+            .takesWholeRow = true};
 }
 
 // Some fields have other names in the server's list than in the record.
@@ -61,7 +64,7 @@ const RecordStore<BillPrinter> billPrinterStore{
 
 void openPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
 {
-    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, serverList(billCodeListName));
+    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billCodeListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *descriptionInput = new QLineEdit;
     const auto setDefaultName = [billCodeInput, descriptionInput] {
@@ -71,10 +74,11 @@ void openPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
     auto *dialog = new FormDialog(
         "settings_printers", bill,
         {{"billCode", "bill_define", billCodeInput, createRequiredCodeRules("settings_no_bill", setDefaultName)},
-         {"descript", "descript", descriptionInput, FieldRules{.check = required("input_descript"), .wide = true}},
+         {"descript", "descript", descriptionInput,
+          FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
          {"printer1", "printer_first", createPrinterInput(),
-          FieldRules{.check = required("settings_no_printer"), .wide = true}},
-         {"printer2", "standby_printer", createPrinterInput(), FieldRules{.wide = true}},
+          FieldRules{.check = required("settings_no_printer"), .takesWholeRow = true}},
+         {"printer2", "standby_printer", createPrinterInput(), FieldRules{.takesWholeRow = true}},
          {"listOrder", "rates_order", new CusNumericStepper},
          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
         billPrinterStore);
@@ -116,8 +120,8 @@ void openBillOfScreenForm(const QVariantMap &link, const QVariantList &bills, co
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *templateInput = new SuggestDataInput(
         SuggestCodeDescript,
-        serverList("list_bill_template_f",
-                   bindSqlValues(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
+        createServerListSource("list_bill_template_f",
+                               bindSqlValues(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
     const auto addTemplateOfBill = [templateOfBill](QVariantMap link) {
         link["template"] = templateOfBill(link["billCode"]);
         return link;
@@ -164,14 +168,14 @@ QWidget *createBillPrintersTab()
         {{.caption = "add_label",
           .icon = "add",
           .permission = requiredRight,
-          .call = [](const QVariant &,
-                     const CompletionHandler &done) { openPrintersForm(createDefaultBillPrinter(), done); }},
+          .execute = [](const QVariant &,
+                        const CompletionHandler &done) { openPrintersForm(createDefaultBillPrinter(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .permission = requiredRight,
-          .call = [](const QVariant &row,
-                     const CompletionHandler &done) { openPrintersForm(rowToBillPrinter(row), done); }},
+          .execute = [](const QVariant &row,
+                        const CompletionHandler &done) { openPrintersForm(rowToBillPrinter(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
@@ -181,7 +185,7 @@ QWidget *createBillPrintersTab()
                   return LanguageUtil::getMessage(Language::text("catalogue_delete"),
                                                   value(row, "printDescript").toString());
               },
-          .call =
+          .execute =
               [](const QVariant &row, const CompletionHandler &done) {
                   BillPrinter bill;
                   bill.id = value(row, "id").toDouble();
@@ -210,7 +214,7 @@ QWidget *createBillScreensTab()
         {{.caption = "modify_label",
           .icon = "edit",
           .isEnabled = [canEditBills](const QVariant &row) { return canEditBills && row.isValid(); },
-          .call =
+          .execute =
               [](const QVariant &row, const CompletionHandler &done) {
                   FCommonFacadeService::listBySyslistMeta(
                       {}, billCodeListName, {},

@@ -20,7 +20,7 @@ QList<FormField> createCodeAndNameFields(const char *noDescription = "input_desc
 QList<FormField> createSortAndHaltFields();
 SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
 
-Callback<> showToastAndContinue(const char *text, const Callback<> &done);
+Callback<> createToastCallback(const char *text, const Callback<> &done);
 
 // Returns the action that deletes a record after a confirmation. `name` returns the record's name for this question, or
 // an empty text if the record can't be deleted.
@@ -34,9 +34,9 @@ Action<T> createDeleteAction(std::function<void(const T &, const Callback<> &)> 
         .isEnabled = [name](const T &code) { return !name(code).isEmpty(); },
         .question =
             [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
-        .call =
+        .execute =
             [remove = std::move(remove)](const T &code, const CompletionHandler &done) {
-                remove(code, showToastAndContinue("delete_successs", done));
+                remove(code, createToastCallback("delete_successs", done));
             }};
 }
 
@@ -52,7 +52,7 @@ T newHotelRecord()
 
 using CodeSource = std::function<void(const CodeCatalogue &, const ListCallback &)>;
 // Returns a function that queries a list of the server.
-CodeSource serverCodeSource(const char *list);
+CodeSource createServerCodeSource(const char *list);
 
 // Disables the buttons for users who may not change codes. The note above the fields tells them why.
 template <class T>
@@ -85,7 +85,7 @@ public:
         const char *identity = "code";
         std::function<T(const QVariant &row)> rowToRecord = toRecord<T>;
         bool savesUnchangedRecords = false, allowsMultiSelection = false, marksGroupCodes = true;
-        const char *operationInfoPart = "";
+        const char *changeInfoRecordName = "";
     };
     // `createConfig` returns the page's configuration. It receives the page, so that functions in the configuration can
     // ask for the displayed record.
@@ -102,7 +102,7 @@ public:
                      .actions = config.actions,
                      .recordStore = createRecordStore(),
                      .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
-                     .operationInfoPart = config.operationInfoPart}))
+                     .changeInfoRecordName = config.changeInfoRecordName}))
     {
         form->bindToList(list);
         this->connect(form, &ActionList::statesUpdated, form->fields,
@@ -140,7 +140,7 @@ private:
                                                   }});
         };
         const auto save = [save = config.save](const T &input, const T &before, const Saved &saved) {
-            save(input, before, showToastAndContinue("comm_save_success", saved));
+            save(input, before, createToastCallback("comm_save_success", saved));
         };
         return {.find = find,
                 .add = [save](const T &input, const Saved &saved) { save(input, T(), saved); },

@@ -41,7 +41,7 @@ const QList<CodeCatalogue> &codeCatalogues()
     return catalogues;
 }
 
-QVariantList excludeRoomFees(QVariantList codes, const QString &option)
+QVariantList removeRoomFeeCodes(QVariantList codes, const QString &option)
 {
     QStringList excludedCodes;
     for (const auto &code : option.split(u',', Qt::SkipEmptyParts))
@@ -62,7 +62,7 @@ FormField Catalogue::createPermissionNote(bool showsGroupNote)
                                                                          : QString();
     };
     return {"", nullptr, label,
-            FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
+            FieldRules{.text = text, .takesWholeRow = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
 FieldRules Catalogue::createCodeFieldRules()
@@ -84,10 +84,10 @@ QList<FormField> Catalogue::createSortAndHaltFields()
 
 SuggestDataInput *Catalogue::codeInput(const char *list, const char *condition)
 {
-    return new SuggestDataInput(SuggestCodeDescript, serverList(list, condition));
+    return new SuggestDataInput(SuggestCodeDescript, createServerListSource(list, condition));
 }
 
-Callback<> Catalogue::showToastAndContinue(const char *text, const Callback<> &done)
+Callback<> Catalogue::createToastCallback(const char *text, const Callback<> &done)
 {
     return {UserManager::sessionContext(), [=] {
                 showToast(Language::text(text));
@@ -99,7 +99,7 @@ const QList<GridColumn> Catalogue::defaultColumns{{"code", "code", 90},
                                                   {"descript|descriptEn", "descript", 190},
                                                   {"isHalt", "cm_halt_label", 80, GridColumn::CheckBox}};
 
-Catalogue::CodeSource Catalogue::serverCodeSource(const char *list)
+Catalogue::CodeSource Catalogue::createServerCodeSource(const char *list)
 {
     return [list](const CodeCatalogue &catalogue, const ListCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({}, list, catalogue.sqlCondition, answer);
@@ -218,10 +218,10 @@ Action<CodeTransaction> createHaltTransactionCodeAction(bool halts)
             .icon = halts ? "lock" : "unlock",
             .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
             .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
-            .call =
+            .execute =
                 [halts](const CodeTransaction &shown, const CompletionHandler &done) {
                     const auto showSuccess =
-                        Catalogue::showToastAndContinue(halts ? "catalogue_stopped" : "catalogue_started", done);
+                        Catalogue::createToastCallback(halts ? "catalogue_stopped" : "catalogue_started", done);
                     const auto changeHaltState = [=](const QVariantList &current) {
                         auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
                         code.isHalt = halts ? "T" : "F";
@@ -239,7 +239,7 @@ CodePage *createSimpleCodePage(const char *list)
 {
     return new Catalogue::Page<T>([list](auto *) {
         return typename Catalogue::Page<T>::Config{
-            .fetchCodes = Catalogue::serverCodeSource(list),
+            .fetchCodes = Catalogue::createServerCodeSource(list),
             .fields = Catalogue::createCodeAndNameFields() + Catalogue::createSortAndHaltFields(),
             .save = saveCode<T>,
             .actions = {createDeleteCodeAction<T>()},
@@ -270,7 +270,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
     const auto fetchCodes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
         const Callback<QVariantList> show = answer;
         const auto showWithoutRoomFees = [show](const QVariantList &rows) {
-            show(excludeRoomFees(rows, optionValue("audit", "ta_code_for_room_fee")));
+            show(removeRoomFeeCodes(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
         FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.sqlCondition,
                                                 {show, showWithoutRoomFees});

@@ -27,4 +27,4 @@ public:
 
 // Removes the codes for room fees, because the night audit posts these fees. `option` contains the codes to remove,
 // separated by commas.
-QVariantList excludeRoomFees(QVariantList codes, const QString &option);
+QVariantList removeRoomFeeCodes(QVariantList codes, const QString &option);

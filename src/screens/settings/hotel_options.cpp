@@ -40,7 +40,7 @@ bool isBooleanOption(const SysOption &option)
 }
 
 // Selects the whole text when it gets the focus, because the user usually replaces the whole value.
-class OptionValueEdit : public TextAreaCanEnter
+class SelectAllTextArea : public TextAreaCanEnter
 {
 protected:
     void focusInEvent(QFocusEvent *event) override
@@ -57,7 +57,7 @@ QWidget *createOptionEditor(const SysOption &option)
     if (isBooleanOption(option))
         return new ChoiceBox(yesNoChoices);
     if (!isPasswordOption(option.item))
-        return new OptionValueEdit;
+        return new SelectAllTextArea;
     auto *passwordField = new QLineEdit;
     passwordField->setEchoMode(QLineEdit::Password);
     return passwordField;
@@ -107,13 +107,13 @@ const RecordStore<SysOption> optionStore{
 void openOptionForm(const QVariant &row, const CompletionHandler &done)
 {
     const auto option = rowToOption(row);
-    FieldRules valueFieldRules{.wide = true};
+    FieldRules valueFieldRules{.takesWholeRow = true};
     if (option.item == u"business_accnt") // article sales are posted to this account
         valueFieldRules.check = required("settings_no_account");
     // An empty text is stored as two quotes.
     const FieldRules displayTextRules{
         .text = [](const QVariant &text) { return text == QVariant("''") ? QString() : text.toString(); },
-        .wide = true};
+        .takesWholeRow = true};
     auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, displayTextRules},
                                    {LanguageUtil::descriptField(), "descript", createWrappedLabel(), displayTextRules},
@@ -143,6 +143,6 @@ QWidget *createOptionsTab()
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .permission = "interface!para",
-          .call = openOptionForm}},
+          .execute = openOptionForm}},
         "modify_label");
 }

@@ -15,8 +15,8 @@ using namespace UserAuthCacheCustomFacadeService;
 
 static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
 {
-    auto *rightsTree =
-        new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::TriStateBox}});
+    auto *rightsTree = new Grid(
+        {{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::TriStateCheckBox}});
     rightsTree->setTreeMode(true);
     rightsTree->setRows(buildRightsTree(rights, categories));
     rightsTree->setMinimumSize(Theme::size(480), Theme::size(440));
@@ -39,8 +39,8 @@ static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &ri
         };
         FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {rightsTree, saveRights});
     };
-    auto *dialog = new FormDialog("users_rights", QVariantMap(), {{"", nullptr, rightsTree, FieldRules{.wide = true}}},
-                                  saveCheckedRights);
+    auto *dialog = new FormDialog("users_rights", QVariantMap(),
+                                  {{"", nullptr, rightsTree, FieldRules{.takesWholeRow = true}}}, saveCheckedRights);
     dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
     dialog->addLink("users_rights_reset", [id = user.id] {
         deleteUserAuthCacheCustomByUserId(

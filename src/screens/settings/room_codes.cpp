@@ -153,12 +153,12 @@ QList<FormField> createRoomFields()
             {"roomNo.rmclass", "room_class", roomClassLabel},
             {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
             {"roomNo.feature", "catalogue_feature",
-             new SuggestDataInput(SuggestMultCodeDescript, serverList("list_room_feature_f"))},
+             new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_room_feature_f"))},
             {"phoneExtno.extno", "extension_number", new QLineEdit},
             {"phoneExtno.extnoLong", "catalogue_phone_long", new QLineEdit},
             {"doorCardMap.lockNo", "door_lock_no", new QLineEdit},
             {"roomNo.listOrder", "rates_order", new CusNumericStepper},
-            {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}};
+            {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}};
 }
 
 // Saves the room first, then the lock and the telephone if they have changed.
@@ -223,7 +223,7 @@ void openAddRoomsForm(const CompletionHandler &done)
          {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
          {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
          {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
-         {"", nullptr, roomCountLabel, FieldRules{.wide = true}}},
+         {"", nullptr, roomCountLabel, FieldRules{.takesWholeRow = true}}},
         [](const MultiAddRoomNoDto &newRooms, const CompletionHandler &completion) {
             const Callback<> done = completion;
             const auto markRoomsAsUsable = [done] {
@@ -279,28 +279,29 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
         room.roomNo.rate = "0.00";
         return room;
     };
-    return {.fetchCodes = Catalogue::serverCodeSource("roomNo_code_yun"),
-            .fields = createRoomFields(),
-            .save = saveRoom,
-            .actions = {{.caption = "catalogue_rooms_add",
-                         .icon = "add",
-                         .call = [](const RoomNoOthDto &, const CompletionHandler &done) { openAddRoomsForm(done); }},
-                        createDeleteRoomsAction(page, true),
-                        createDeleteRoomsAction(page, false)},
-            .createRecord = createRoom,
-            .columns = {{"code", "room_no", 76},
-                        {"rmtype", "room_type", 87},
-                        {"floor", "floor", 55},
-                        {"building", "building", 78}},
-            .identity = "roomNo.code",
-            .rowToRecord = rowToRoom,
-            .allowsMultiSelection = true,
-            .operationInfoPart = "roomNo"};
+    return {
+        .fetchCodes = Catalogue::createServerCodeSource("roomNo_code_yun"),
+        .fields = createRoomFields(),
+        .save = saveRoom,
+        .actions = {{.caption = "catalogue_rooms_add",
+                     .icon = "add",
+                     .execute = [](const RoomNoOthDto &, const CompletionHandler &done) { openAddRoomsForm(done); }},
+                    createDeleteRoomsAction(page, true),
+                    createDeleteRoomsAction(page, false)},
+        .createRecord = createRoom,
+        .columns = {{"code", "room_no", 76},
+                    {"rmtype", "room_type", 87},
+                    {"floor", "floor", 55},
+                    {"building", "building", 78}},
+        .identity = "roomNo.code",
+        .rowToRecord = rowToRoom,
+        .allowsMultiSelection = true,
+        .changeInfoRecordName = "roomNo"};
 }
 
 Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page<RoomType> *page)
 {
-    return {.fetchCodes = Catalogue::serverCodeSource("roomType_code_yun"),
+    return {.fetchCodes = Catalogue::createServerCodeSource("roomType_code_yun"),
             .fields = createRoomTypeFields(page),
             .save = saveRoomType,
             .actions = {Catalogue::createDeleteAction<RoomType>(deleteRoomType,

@@ -28,7 +28,7 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
     for (const auto &language : languages) {
         auto *caption = new QLabel(language.label);
         fields << FormField{language.code.toUtf8(), "", new TextAreaCanEnter,
-                            FieldRules{.wide = true, .captionWidget = caption}};
+                            FieldRules{.takesWholeRow = true, .captionWidget = caption}};
     }
     const auto currentTexts = row.toMap();
     auto *dialog =
@@ -44,7 +44,7 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
 // Finds translations that the hotel group has defined. The pages would overlap if the result weren't sorted.
 void fetchTranslations(const ListQuery &query, const ListCallback &show)
 {
-    LangFacadeService::clearTranslations(); // also runs after each change
+    LangFacadeService::clearTranslationCache(); // also runs after each change
     const auto fromClause =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
@@ -91,13 +91,13 @@ const RecordStore<Lang> translationStore{
 
 void openTranslationForm(const Lang &text, const CompletionHandler &done)
 {
-    auto *dialog =
-        new FormDialog("settings_translations", text,
-                       {{"zhCn", "settings_zh_cn", new TextAreaCanEnter,
-                         FieldRules{.check = required("settings_no_zh_cn"), .lockReasons = {"saved"}, .wide = true}},
-                        {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.wide = true}},
-                        {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.wide = true}}},
-                       translationStore);
+    auto *dialog = new FormDialog(
+        "settings_translations", text,
+        {{"zhCn", "settings_zh_cn", new TextAreaCanEnter,
+          FieldRules{.check = required("settings_no_zh_cn"), .lockReasons = {"saved"}, .takesWholeRow = true}},
+         {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}},
+         {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
+        translationStore);
     dialog->fields->lock("saved", !text.isNew());
     dialog->open(done);
 }
@@ -120,7 +120,7 @@ QWidget *createScreenTextsTab()
           .icon = "edit",
           .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
           .permission = "sys_language!all",
-          .call = openScreenTextForm}},
+          .execute = openScreenTextForm}},
         "modify_label");
 }
 
@@ -136,12 +136,12 @@ QWidget *createTranslationsTab()
          .pageSize = 20},
         {{.caption = "add_label",
           .icon = "add",
-          .call = [](const QVariant &,
-                     const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }},
+          .execute = [](const QVariant &,
+                        const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
-          .call =
+          .execute =
               [](const QVariant &row, const CompletionHandler &done) {
                   openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
               }}},

@@ -33,13 +33,13 @@ SuggestDataInput *createPrinterInput(const QStringList &otherNames)
 
 namespace {
 
-const ChoiceBox::Choices printMethods{{"", "setting_by_gateway"}, {"N", "setting_by_program"}};
+const ChoiceBox::Choices printMethodChoices{{"", "setting_by_gateway"}, {"N", "setting_by_program"}};
 
 QString settingValueText(const QVariant &row)
 {
     const auto setting = toRecord<LocalSetting>(row);
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT) {
-        const auto &printMethod = printMethods[setting.value == u"N"];
+        const auto &printMethod = printMethodChoices[setting.value == u"N"];
         return Language::text(printMethod.second);
     }
     return setting.value.isEmpty() ? setting.given : setting.value;
@@ -48,7 +48,7 @@ QString settingValueText(const QVariant &row)
 QWidget *createSettingEditor(const LocalSetting &setting)
 {
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
-        return new ChoiceBox(printMethods);
+        return new ChoiceBox(printMethodChoices);
     if (setting.key == EncryptedLocalStoreUtil::PRINTER)
         return createPrinterInput({PrinterUtil::pdfPrinterName});
     auto *field = new QLineEdit;
@@ -58,7 +58,7 @@ QWidget *createSettingEditor(const LocalSetting &setting)
 
 void saveSetting(const LocalSetting &input, const CompletionHandler &saved)
 {
-    LocalSettings::store(input.key, input.value);
+    LocalSettings::storeIfValid(input.key, input.value);
     if (input.receivers.isEmpty())
         return saved();
     AsyncMessageUtil::saveAsyncMessage(
@@ -80,14 +80,15 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
     setStyleClass(rangeLabel, "muted");
     rangeLabel->setWordWrap(true);
     QList<FormField> fields{{"value", "setting_value", createSettingEditor(setting),
-                             FieldRules{.check = validateSettingValue, .wide = true}}};
+                             FieldRules{.check = validateSettingValue, .takesWholeRow = true}}};
     if (!setting.range.isEmpty())
         fields << FormField{"range", nullptr, rangeLabel,
                             FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
     if (setting.travels)
-        fields << FormField{"receivers", "setting_receivers",
-                            new SuggestDataInput(SuggestMultWorkStations, serverList("list_work_station_f")),
-                            FieldRules{.unknownCodeError = "catalogue_not_valid", .wide = true}};
+        fields << FormField{
+            "receivers", "setting_receivers",
+            new SuggestDataInput(SuggestMultWorkStations, createServerListSource("list_work_station_f")),
+            FieldRules{.unknownCodeError = "catalogue_not_valid", .takesWholeRow = true}};
     auto *dialog = new FormDialog(setting.caption, setting, fields, saveSetting);
     // Calls `done` after Cancel, too, so that the list is updated. If other workstations couldn't be reached, the
     // dialog stays open, but the setting may already be stored on this workstation.
@@ -97,7 +98,7 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
 
 Action<QVariant> createOpenFolderAction(const char *caption, const char *icon, QString (*folder)())
 {
-    return {.caption = caption, .icon = icon, .call = [folder](const QVariant &, const CompletionHandler &) {
+    return {.caption = caption, .icon = icon, .execute = [folder](const QVariant &, const CompletionHandler &) {
                 QDir().mkpath(folder());
                 QDesktopServices::openUrl(QUrl::fromLocalFile(folder()));
             }};
@@ -120,7 +121,7 @@ public:
                 .icon = "edit",
                 .isEnabled = &QVariant::isValid,
                 .permission = "interface!para",
-                .call = openSettingForm},
+                .execute = openSettingForm},
                createOpenFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
                createOpenFolderAction("setting_printed", "print", PrinterUtil::printedFilesFolder)},
               "modify_label")

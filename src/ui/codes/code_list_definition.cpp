@@ -102,7 +102,7 @@ QVariantList CodeLookup::parentCategories(const QVariant &row) const
     return categories;
 }
 
-static QString joinFields(const QVariantList &rows, const char *field)
+static QString joinFieldTexts(const QVariantList &rows, const char *field)
 {
     QStringList fieldTexts;
     for (const auto &row : rows)
@@ -110,10 +110,10 @@ static QString joinFields(const QVariantList &rows, const char *field)
     return fieldTexts.join(u',');
 }
 
-QString joinCodes(const CodeListDefinition &list, const QVariantList &rows) { return joinFields(rows, list.key); }
+QString joinCodes(const CodeListDefinition &list, const QVariantList &rows) { return joinFieldTexts(rows, list.key); }
 QString joinDescriptions(const CodeListDefinition &list, const QVariantList &rows)
 {
-    return joinFields(rows, list.descript);
+    return joinFieldTexts(rows, list.descript);
 }
 
 bool isKnownCode(const CodeListDefinition &list, const QString &code, const QVariant &row)

@@ -93,7 +93,7 @@ class CodeLookup
 public:
     explicit CodeLookup(const CodeListDefinition &list, const QVariantList &rows = {});
 
-    const QVariantList &rows() const { return topRows; }
+    const QVariantList &topLevelRows() const { return topRows; }
     // Returns the record with exactly this code, ignoring case.
     QVariant find(const QString &code) const;
     // Returns the records of one code, or of several codes separated by ",". Appends unknown codes to `invalid`, unless

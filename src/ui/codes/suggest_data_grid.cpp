@@ -29,7 +29,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
 {
     QList<GridColumn> columns;
     if (list.acceptsMultipleCodes)
-        columns.append({{}, {}, 36, GridColumn::Select});
+        columns.append({{}, {}, 36, GridColumn::SelectionCheckBox});
     int width = list.acceptsMultipleCodes ? 36 : 0;
     for (const auto &column : list.columns) {
         if (!column.title)
@@ -100,7 +100,7 @@ void SuggestDataGrid::setFilter(std::function<bool(const QVariant &)> newFilter)
 
 void SuggestDataGrid::showRows()
 {
-    auto rows = candidates.rows();
+    auto rows = candidates.topLevelRows();
     if (filter)
         rows.removeIf([this](const QVariant &row) { return !filter(row); });
     grid->setRows(rows);

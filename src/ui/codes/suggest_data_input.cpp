@@ -14,16 +14,18 @@
 
 #include <QKeyEvent>
 
-SuggestSource serverList(const QString &list, const QString &condition)
+SuggestSource createServerListSource(const QString &list, const QString &condition)
 {
     return [=](const SuggestCallback &answer) { FCommonFacadeService::listBySyslistMeta({}, list, condition, answer); };
 }
 
 SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource source, QWidget *parent)
-    : DropField(
-          new TranslateInput(list.hidesCode),
-          {.button = DropDownPolicy::Clears, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenTypingDisabled = false},
-          parent)
+    : DropField(new TranslateInput(list.hidesCode),
+                {.button = DropDownPolicy::Clears,
+                 .openKey = Qt::Key_F1,
+                 .closeKey = {},
+                 .showsButtonWhenTypingDisabled = false},
+                parent)
     , holdsFocusUntilLoaded(list.isServerSearch)
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
@@ -166,7 +168,7 @@ void SuggestDataInput::notifyChanged()
 
 void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 {
-    const bool areSame = loadedForText && candidates.rows() == rows.rows;
+    const bool areSame = loadedForText && candidates.topLevelRows() == rows.rows;
     loadedForText = requestedText.value_or(text());
     finishFetching();
     if (!areSame) {
@@ -212,7 +214,8 @@ void SuggestDataInput::fetchRows()
         if (rows) {
             setSuggestedRecords(*rows);
             // The server returns nothing if the search text is empty, so the list would be useless.
-            if (list.isServerSearch && !list.createFilterControls && text().isEmpty() && candidates.rows().isEmpty())
+            if (list.isServerSearch && !list.createFilterControls && text().isEmpty() &&
+                candidates.topLevelRows().isEmpty())
                 closeDropDown();
             return;
         }
@@ -242,7 +245,7 @@ void SuggestDataInput::fetchRows()
 }
 
 // Whether the loaded records belong to the current text.
-bool SuggestDataInput::hasCurrentRows() const
+bool SuggestDataInput::hasRowsForCurrentText() const
 {
     return loadedForText && (!source.dependsOnText || loadedForText == text());
 }
@@ -264,7 +267,7 @@ void SuggestDataInput::search(const QString &text)
 void SuggestDataInput::updateSuggestions()
 {
     panel()->highlightMatch(text(), isTyped);
-    if (isTyped && hasCurrentRows() && !areRowsOutdated) {
+    if (isTyped && hasRowsForCurrentText() && !areRowsOutdated) {
         // The pending request is for another text.
         if (source.dependsOnText) {
             latestRequest.discardPending();
@@ -282,9 +285,9 @@ void SuggestDataInput::updateSuggestions()
 
 void SuggestDataInput::updateListVisibility()
 {
-    if (!list.acceptsAnyText || !isTyped || !edit->hasFocus() || !hasCurrentRows())
+    if (!list.acceptsAnyText || !isTyped || !edit->hasFocus() || !hasRowsForCurrentText())
         return;
-    const bool hasRows = !candidates.rows().isEmpty();
+    const bool hasRows = !candidates.topLevelRows().isEmpty();
     if (hasRows != isDropDownOpen())
         hasRows ? openDropDown(DropDown::Automatic) : closeDropDown();
 }
@@ -322,7 +325,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool leavesField = holdsFocusUntilLoaded && isTyped && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
     // The records of a previous search are sufficient if they contain the typed code.
     const bool needsRecords =
-        !hasCurrentRows() || (leavesField && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
+        !hasRowsForCurrentText() || (leavesField && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
     if ((isNavigation || leavesField) && needsRecords && (requestedText || searchTimer.isActive())) {
         inputPause = TypeAhead::pauseInput(this, *key);
         isCommittedByEnter = leavesField && !isTab;
@@ -331,7 +334,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
     // the list stays open. The keys that they have typed for the next field are discarded.
     if (std::exchange(isCommittedByEnter, false) && leavesField && list.isServerSearch && isDropDownOpen() &&
-        candidates.rows().size() > 1 && candidates.find(text(), nullptr).isEmpty()) {
+        candidates.topLevelRows().size() > 1 && candidates.find(text(), nullptr).isEmpty()) {
         TypeAhead::discardQueuedInput();
         return true;
     }
@@ -347,7 +350,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
         return false;
     // If the user has opened the list of an empty field, Enter selects its first row.
-    if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasCurrentRows() &&
+    if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasRowsForCurrentText() &&
         !panel()->hasUserSelection()) {
         QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
         panel()->transfer_keyDownHandler(&down);
@@ -355,7 +358,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
     // Until the rows for the typed text have arrived, Enter doesn't take a suggestion, only a complete code.
     const bool hasSuggestion = isDropDownOpen() && !list.acceptsMultipleCodes && !list.acceptsAnyText &&
-                               hasCurrentRows() && !panel()->selectedItems().isEmpty();
+                               hasRowsForCurrentText() && !panel()->selectedItems().isEmpty();
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
     // room whose number begins with it.
     const auto typedCode = text().trimmed();
@@ -392,7 +395,7 @@ void SuggestDataInput::acceptSelection()
         candidates.find(text(), &typed);
         codes.removeIf([&](const QString &code) { return !typed.contains(code); });
     }
-    unlistedCodes = codes.join(u',');
+    keptUnlistedCodes = codes.join(u',');
     if (!rows.isEmpty())
         codes.prepend(joinCodes(list, rows));
     unknownCodes.clear();
@@ -425,8 +428,8 @@ bool SuggestDataInput::commitTypedCode()
     if (const auto row = isTyped || !grid ? QVariant() : grid->unconfirmedRow(text()); row.isValid()) {
         const bool isCategory = !value(row, "children").toList().isEmpty();
         clearValue();
-        rejectAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
-                                     Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
+        rejectFieldAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
+                                          Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
         return false;
     }
     if (!isTyped)
@@ -448,8 +451,8 @@ bool SuggestDataInput::commitTypedCode()
     // If the search has found only one record, it is accepted if the user has already seen it, or has pressed Enter to
     // get it. Otherwise, a click on a button right after typing could charge an account that the user has never seen.
     if ((isCommittedByEnter || (acceptsSingleMatch && !isValidating)) && !typedText.isEmpty() && list.isServerSearch &&
-        rows.isEmpty() && hasCurrentRows() && candidates.rows().size() == 1) {
-        rows = candidates.rows();
+        rows.isEmpty() && hasRowsForCurrentText() && candidates.topLevelRows().size() == 1) {
+        rows = candidates.topLevelRows();
         unknownCodes.clear();
     }
     // The user may also type the full description instead of the code, such as the name of a company. Records that the
@@ -463,7 +466,7 @@ bool SuggestDataInput::commitTypedCode()
     }
     if (list.acceptsAnyText)
         unknownCodes.clear();
-    else if (!unknownCodes.isEmpty() && (!hasCurrentRows() || requestedText)) {
+    else if (!unknownCodes.isEmpty() && (!hasRowsForCurrentText() || requestedText)) {
         isValidating = true;
         if (!requestedText || (source.dependsOnText && requestedText != text()))
             fetchRows();
@@ -501,7 +504,7 @@ bool SuggestDataInput::commitTypedCode()
     notifyChanged();
     if (rejected.isEmpty() || revertsSilently)
         return true;
-    rejectAfterLeaving(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
+    rejectFieldAfterLeaving(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
     // If the focus is still here, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
         TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);

@@ -68,13 +68,13 @@ private:
 
 // Returns a source that queries a list that the server defines, such as `list_rsvtype_f`. `condition` is SQL, so it
 // must not contain user input.
-SuggestSource serverList(const QString &list, const QString &condition = {});
+SuggestSource createServerListSource(const QString &list, const QString &condition = {});
 
 // An input field for a code, with a list of suggestions below it and the description beside the code. Its first
 // argument, from suggest_lists.h, defines the kind of code:
 //
 //     reason = new SuggestDataInput(SuggestDescReason, LocalDBUtil::getCodeReason);
-//     type = new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f"));
+//     type = new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f"));
 //     room = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &rooms) {
 //         FRoomFacadeService::listByRoomQuery(query(), rooms);
 //     });
@@ -112,7 +112,7 @@ public:
     // Whether the text is empty, a code of the list, or allowed by the list's options.
     bool isValidCode() const
     {
-        return list.acceptsAnyText || list.acceptsUnlisted || text().isEmpty() || text() == unlistedCodes ||
+        return list.acceptsAnyText || list.acceptsUnlisted || text().isEmpty() || text() == keptUnlistedCodes ||
                !selectedItems().isEmpty() || !translate().isEmpty();
     }
 
@@ -120,7 +120,7 @@ public:
     // Discards the records, because something that they depend on has changed. If the list is open, they are fetched
     // again at once, otherwise when they are needed.
     void invalidateSuggestedRecords();
-    QVariantList suggestDatas() const { return candidates.rows(); }
+    QVariantList suggestDatas() const { return candidates.topLevelRows(); }
 
     // Returns the record whose code is in the field, even if the user hasn't finished typing.
     QVariant selectedItem() const { return selectedItems().value(0); }
@@ -157,7 +157,7 @@ Q_SIGNALS:
     void codeRejected(const QString &code);
 
 protected:
-    QWidget *makePanel() override { return panel(); }
+    QWidget *createDropDownPanel() override { return panel(); }
     void fillDropDown() override;
     bool handleKeyPress(QKeyEvent *key) override;
     bool commitBeforeCommand(const QKeyEvent &command) override;
@@ -171,7 +171,7 @@ protected:
 private:
     void updateSuggestions();
     void updateListVisibility();
-    bool hasCurrentRows() const;
+    bool hasRowsForCurrentText() const;
     void acceptSelection();
     bool commitTypedCode();
     void finishValidation(bool isValid);
@@ -195,7 +195,7 @@ private:
     std::optional<QString> loadedForText{};                  // the text for which the records were fetched
     QVariantList selectedRecords;
     QStringList unknownCodes;
-    QString unlistedCodes;                       // codes that were in the field before, but aren't in the list any more
+    QString keptUnlistedCodes;                   // codes that were in the field before, but aren't in the list any more
     std::pair<QString, bool> lastExistenceCheck; // an unlisted text, and whether the server knows the code
     std::shared_ptr<void> inputPause;            // while set, keys are queued because the records haven't arrived
     bool isTyped = false;                        // the text was edited since the last validation

@@ -31,9 +31,9 @@ struct FilterOption
     bool isChecked;
 };
 
-constexpr FilterOption roomStates[] = {
+constexpr FilterOption roomStateFilterOptions[] = {
     {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
-constexpr FilterOption workstationStates[] = {
+constexpr FilterOption workstationStateFilterOptions[] = {
     {"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
 
 // Creates the checkboxes of a filter. The list shows the rows whose state is checked.
@@ -77,7 +77,7 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, MatchesFloor matchesFloor)
     setPlaceholder(floor, "floor");
     floor->setFixedWidth(Theme::size(80));
     floor->setAttribute(Qt::WA_InputMethodEnabled, false);
-    const auto stateBoxes = createCheckBoxes(roomStates);
+    const auto stateBoxes = createCheckBoxes(roomStateFilterOptions);
     const auto applyFilter = [=] {
         // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
         // checkbox.
@@ -112,7 +112,7 @@ QVariant hourRateText(const QVariant &row)
 QVariant roomState(const QVariant &row)
 {
     const auto flag = value(row, "flag").toString();
-    for (const auto &state : roomStates)
+    for (const auto &state : roomStateFilterOptions)
         if (flag == QLatin1String(state.value))
             return Language::text(state.text);
     return flag;
@@ -126,7 +126,7 @@ QVariant accountBalance(const QVariant &row)
     return QVariant::fromValue(amountFromField(row, "pay") - amountFromField(row, "charge"));
 }
 
-QVariant availableBalance(const QVariant &row)
+QVariant availableBalanceOrVisits(const QVariant &row)
 {
     const auto tag = value(row, "tag").toString();
     if (tag == u"BASE")
@@ -176,7 +176,7 @@ QWidget *roomFilter(SuggestDataGrid *panel)
     });
 }
 
-QWidget *createRoomFilterFromNumber(SuggestDataGrid *panel)
+QWidget *createFloorOrFirstRoomFilter(SuggestDataGrid *panel)
 {
     return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         bool isNumber = false;
@@ -195,7 +195,7 @@ QWidget *createRoomFilterFromNumber(SuggestDataGrid *panel)
 
 QWidget *createWorkstationFilter(SuggestDataGrid *panel)
 {
-    const auto stateBoxes = createCheckBoxes(workstationStates);
+    const auto stateBoxes = createCheckBoxes(workstationStateFilterOptions);
     QList<QWidget *> controls;
     for (auto *box : stateBoxes) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {

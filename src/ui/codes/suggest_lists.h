@@ -15,13 +15,13 @@ QVariant price(const QVariant &row);
 QVariant accountBalance(const QVariant &row); // returns payments minus charges
 // Returns payments minus charges, plus credit, minus frozen amounts. For a prepaid card, returns the remaining visits
 // instead.
-QVariant availableBalance(const QVariant &row);
+QVariant availableBalanceOrVisits(const QVariant &row);
 void fetchActivityName(const QString &code, const Callback<QString> &name);
 void fetchRoomExists(const QString &code, const Callback<bool> &answer);
 // Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
 void fetchCardLevels(const QString &type, const SuggestCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
-QWidget *createRoomFilterFromNumber(SuggestDataGrid *panel);
+QWidget *createFloorOrFirstRoomFilter(SuggestDataGrid *panel);
 QWidget *createWorkstationFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
@@ -31,7 +31,7 @@ inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"
 inline constexpr CodeListDefinition SuggestCodeDescript{}, SuggestCodeBase{},
     SuggestRsvType{.allCodesSource = "code_rsv_type"}, SuggestCmsCode{.allCodesSource = "code_cms"},
     SuggestDescReason{.allCodesSource = "CodeReason"};
-inline constexpr CodeListDefinition SuggestTransaction{.isForPosting = true};
+inline constexpr CodeListDefinition transactionCodeListDefinition{.isForPosting = true};
 inline constexpr CodeListDefinition SuggestMultCodeDescript{.acceptsMultipleCodes = true},
     SuggestMultRoomType{.acceptsMultipleCodes = true};
 // A list of room types with the number of rooms that are free on every night of the stay.
@@ -79,7 +79,7 @@ inline constexpr CodeListDefinition SuggestRmno{.searchedFields = {},
 // number to show.
 inline constexpr CodeListDefinition SuggestRmnoMaster = [] {
     auto list = SuggestRmno;
-    list.createFilterControls = SuggestLists::createRoomFilterFromNumber;
+    list.createFilterControls = SuggestLists::createFloorOrFirstRoomFilter;
     return list;
 }();
 
@@ -103,7 +103,7 @@ inline constexpr CodeListDefinition SuggestGuestProfie{.key = "id",
                                                        .hidesCode = true};
 
 // Lists of accounts, and of articles that can be charged to them.
-inline constexpr CodeListDefinition SuggestArticle{
+inline constexpr CodeListDefinition articleListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}},
     .isForPosting = true};
 inline constexpr CodeListDefinition SuggestGroupAccnt{
@@ -118,7 +118,7 @@ inline constexpr CodeListDefinition SuggestCodeDescriptSta{
                  {"name", "name", 160},
                  {"tag", "clazz", 70},
                  {"pay", "balance", 90, SuggestLists::accountBalance},
-                 {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
+                 {"credit", "card_availBalance", 90, SuggestLists::availableBalanceOrVisits}}},
     .hidesCode = true};
 // Lists of payment codes, grouped by category.
 inline constexpr CodeListDefinition SuggestAdvancedPayMent{

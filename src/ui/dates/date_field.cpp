@@ -20,7 +20,7 @@ MaskedDateField::MaskedDateField(const QString &format, const DropDownPolicy &po
         isEdited = true;
         clearFieldError(this);
         if (isDropDownOpen())
-            showInPanel(selectedDate());
+            showDateInDropDown(selectedDate());
     });
 }
 
@@ -35,7 +35,10 @@ QDateTime MaskedDateField::parseTypedDate() const
     return input->mask().hasPart(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
 }
 
-bool MaskedDateField::isOnlyYearTyped() const { return input->typedLength() == input->mask().editablePosition(4); }
+bool MaskedDateField::isOnlyYearTyped() const
+{
+    return input->typedLength() == input->mask().nearestEditablePosition(4);
+}
 
 // Whether the user has emptied the field and that is allowed. A date can be removed; a time can't once it is set.
 bool MaskedDateField::isCleared() const
@@ -76,7 +79,7 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     // field may only have got another date.
     text() == previousText ? clearValueError(this) : clearFieldError(this);
     if (isDropDownOpen())
-        showInPanel(value);
+        showDateInDropDown(value);
     if (!isUnchanged)
         Q_EMIT selectedDateChanged();
 }
@@ -104,7 +107,7 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
     if (!isValid && !isLeaving)
         return rejectField(this, "Invalid_date_validate");
     if (const auto error = fault(); !error.isEmpty()) {
-        markInvalid(this, error);
+        markFieldInvalid(this, error);
         return false;
     }
     // If the field is already empty because of an invalid text, the last valid value is used.
@@ -113,7 +116,7 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
     if (isValid)
         return true;
     previousValue = lastValidValue;
-    rejectAfterLeaving(this, Language::text("Invalid_date_validate"), [this] {
+    rejectFieldAfterLeaving(this, Language::text("Invalid_date_validate"), [this] {
         if (!previousValue.isValid())
             return Language::text("Invalid_date_validate");
         // Restores the last valid date; otherwise the next save would store an empty one.
@@ -145,7 +148,7 @@ void MaskedDateField::fillDropDown()
 {
     if (isEdited && parseTypedDate().isValid())
         commitTypedDate(false);
-    showInPanel(selectedDate());
+    showDateInDropDown(selectedDate());
 }
 
 bool MaskedDateField::handleKeyPress(QKeyEvent *event)
@@ -166,7 +169,7 @@ CalendarField::CalendarField(QWidget *parent, DropDownPolicy::Button button)
     : MaskedDateField("YYYY-MM-DD", {.icon = "calendar", .button = button, .avoidsCoveringFields = true}, parent)
 {}
 
-QWidget *CalendarField::makePanel()
+QWidget *CalendarField::createDropDownPanel()
 {
     calendarPad = makeCalendarPad();
     connect(calendarPad, &CalendarPad::dayClicked, this, [this](QDate day) {
@@ -239,7 +242,7 @@ TimeField::TimeField(QWidget *parent)
     showWhenFocusIn = autoSetFocus = false;
 }
 
-QWidget *TimeField::makePanel()
+QWidget *TimeField::createDropDownPanel()
 {
     clockPanel = new TimeChooser;
     connect(clockPanel, &TimeChooser::picked, this, [this](QTime time, bool done) {
@@ -250,7 +253,7 @@ QWidget *TimeField::makePanel()
     return clockPanel;
 }
 
-void TimeField::showInPanel(const QDateTime &date) { clockPanel->setTime(date.time()); }
+void TimeField::showDateInDropDown(const QDateTime &date) { clockPanel->setTime(date.time()); }
 
 std::optional<QDateTime> TimeField::handlePanelKey(int key)
 {

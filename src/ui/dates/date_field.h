@@ -50,7 +50,7 @@ protected:
     void commitText() override { commitTypedDate(true); }
 
     // Shows the date in the calendar or clock. Must not emit signals.
-    virtual void showInPanel(const QDateTime &date) = 0;
+    virtual void showDateInDropDown(const QDateTime &date) = 0;
     // Handles a key press while the calendar or clock is open, such as an arrow key. Returns the new value, or nothing
     // if the key has no function there.
     virtual std::optional<QDateTime> handlePanelKey(int key) = 0;
@@ -80,10 +80,10 @@ protected:
     virtual CalendarPad *makeCalendarPad() = 0;
     CalendarPad *calendarPad = nullptr;
 
-    void showInPanel(const QDateTime &date) override { calendarPad->setSelectedDate(date.date()); }
+    void showDateInDropDown(const QDateTime &date) override { calendarPad->setSelectedDate(date.date()); }
 
 private:
-    QWidget *makePanel() override;
+    QWidget *createDropDownPanel() override;
     std::optional<QDateTime> handlePanelKey(int key) override;
     QDateTime toDateTime(QDate day) const;
 };
@@ -93,7 +93,7 @@ private:
 //     departure->selectableRange.rangeStart = arrival->selectedDate().date();
 // In the calendar, the user can only pick days within the selectableRange. They can still type other days, so the
 // screen has to validate the date.
-class DateField : public CalendarField, public DatePadRules
+class DateField : public CalendarField, public CalendarSettings
 {
     Q_OBJECT
 
@@ -148,8 +148,8 @@ public:
     explicit TimeField(QWidget *parent = nullptr);
 
 private:
-    QWidget *makePanel() override;
-    void showInPanel(const QDateTime &date) override;
+    QWidget *createDropDownPanel() override;
+    void showDateInDropDown(const QDateTime &date) override;
     std::optional<QDateTime> handlePanelKey(int key) override;
     QDateTime selectedDateWithTime(QTime time) const;
 

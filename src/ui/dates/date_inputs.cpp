@@ -41,7 +41,7 @@ void LightDateInput::applyUserValue(QDate newDay)
         Q_EMIT changed();
 }
 
-QWidget *LightDateInput::makePanel()
+QWidget *LightDateInput::createDropDownPanel()
 {
     calendarPad = new RangeDatePad;
     connect(calendarPad, &RangeDatePad::dayClicked, this, [this](QDate day) {
@@ -63,7 +63,7 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
     const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
         // Shows an error, because the field still contains the previous day.
-        rejectAfterLeaving(this, Language::text("day_is_picked"));
+        rejectFieldAfterLeaving(this, Language::text("day_is_picked"));
         TypeAhead::ignoreKeysUntilPause(
             {});         // ignores the following keys, because the user thinks that they are typing a date
         closeDropDown(); // if the calendar stayed open, the Enter after the typed date would select a day there

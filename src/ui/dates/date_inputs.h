@@ -23,7 +23,7 @@ Q_SIGNALS:
     void selectedDateChanged();
 
 protected:
-    QWidget *makePanel() override;
+    QWidget *createDropDownPanel() override;
     void fillDropDown() override;
     bool handleKeyPress(QKeyEvent *event) override;
 

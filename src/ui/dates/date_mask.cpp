@@ -7,7 +7,7 @@
 namespace {
 constexpr struct
 {
-    char16_t letter;
+    char16_t formatLetter;
     int size;
     const char *fault;
 } partFormats[DateParts::Count] = {
@@ -25,10 +25,10 @@ DateMask::DateMask(const QString &format)
 {
     for (int i = 0; i < format.size();) {
         const auto *group = std::find_if(std::begin(partFormats), std::end(partFormats),
-                                         [&](const auto &group) { return format[i] == group.letter; });
+                                         [&](const auto &group) { return format[i] == group.formatLetter; });
         if (group == std::end(partFormats)) {
             ++i;
-        } else if (QStringView(format).mid(i, group->size) == QString(group->size, group->letter)) {
+        } else if (QStringView(format).mid(i, group->size) == QString(group->size, group->formatLetter)) {
             segments.append({DateParts::Part(group - partFormats), i, group->size});
             i += group->size;
         } else {
@@ -40,7 +40,7 @@ DateMask::DateMask(const QString &format)
         masks.append(segmentAt(i) ? MaskPosition{.accepts = EditMaskInput::isDigit} : MaskPosition{format[i]});
 }
 
-bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].letter); }
+bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].formatLetter); }
 
 QString DateMask::formatDate(const QDateTime &date) const { return DateUtils::format(date, formatString); }
 
@@ -127,17 +127,17 @@ void DateMask::reduceDayToMonth(QString &text) const
 
 // Replaces the digit at the caret by a blank, because the user has typed an invalid one. If the old digit stayed,
 // typing 24 over 10:00 would result in 20:00.
-TextWithCaret DateMask::clearRejectedDigit(TextWithCaret state) const
+TextWithCaret DateMask::clearDigitAtCaret(TextWithCaret state) const
 {
     if (!state.text.isEmpty() && (state.caret < state.text.size() || !state.text.contains(defaultCharacter)))
         state.text[std::min(state.caret, int(state.text.size()) - 1)] = defaultCharacter;
     return {state.text, int(state.text.size())};
 }
 
-TextWithCaret DateMask::completeWithOneDigit(TextWithCaret state, const Segment &segment, int digit) const
+TextWithCaret DateMask::setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const
 {
     setNumber(state.text, segment, digit);
-    state.caret = editablePosition(segment.start + segment.size);
+    state.caret = nearestEditablePosition(segment.start + segment.size);
     // If the day doesn't exist in the new month, it is reduced. Otherwise, the user couldn't type 11 over 05-31,
     // because November 31 is invalid.
     if (segment.part == DateParts::Month)
@@ -152,7 +152,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         return state;
     const auto writeDigit = [&] {
         state.text[state.caret] = QChar(u'0' + digit);
-        state.caret = editablePosition(state.caret + 1);
+        state.caret = nearestEditablePosition(state.caret + 1);
     };
     const auto [least, most] = numberLimits(state.text, segment->part);
     const bool isFirstDigit = state.caret == segment->start;
@@ -169,9 +169,9 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         return state;
     }
     if (isFirstDigit)
-        return completeWithOneDigit(state, *segment, digit);
+        return setNumberFromSingleDigit(state, *segment, digit);
     if (value < least || value > most)
-        return clearRejectedDigit(state);
+        return clearDigitAtCaret(state);
     writeDigit();
     if (segment->part == DateParts::Month)
         reduceDayToMonth(state.text);
@@ -213,21 +213,21 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
                (isComplete() || firstDigit() >= numberLimits(state.text, lastSegment->part).first);
     };
     const auto completedState = [&] {
-        return isComplete() ? state : completeWithOneDigit(state, *lastSegment, firstDigit());
+        return isComplete() ? state : setNumberFromSingleDigit(state, *lastSegment, firstDigit());
     };
     for (const QChar character : typed) {
         const auto *segment = segmentAt(state.caret);
         if (EditMaskInput::isDigit(character)) {
             // After a separator and a complete part, another digit is invalid: 02-30 must not become February 3.
             if (!segment || (lastSegment && isComplete() && lastSegment->start == afterSeparator))
-                return clearRejectedDigit(state);
+                return clearDigitAtCaret(state);
             lastSegment = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
             state = typeDigit(state, character.digitValue());
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
         if (!separators.contains(character) || isInYear || (lastSegment && !canComplete()))
-            return clearRejectedDigit(state);
+            return clearDigitAtCaret(state);
         if (lastSegment)
             state = completedState();
         lastSegment = nullptr;
@@ -240,7 +240,7 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
         return state;
     // If the digit can't stand alone, the missing one becomes a blank, and the caret stays there, so that the user can
     // type it.
-    return canComplete() ? completedState() : TextWithCaret{clearRejectedDigit(state).text, state.caret};
+    return canComplete() ? completedState() : TextWithCaret{clearDigitAtCaret(state).text, state.caret};
 }
 
 TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) const

@@ -46,8 +46,8 @@ private:
     std::pair<int, int> numberLimits(const QString &text, DateParts::Part part) const;
     void setNumber(QString &text, const Segment &segment, int number) const;
     void reduceDayToMonth(QString &text) const;
-    TextWithCaret clearRejectedDigit(TextWithCaret state) const;
-    TextWithCaret completeWithOneDigit(TextWithCaret state, const Segment &segment, int digit) const;
+    TextWithCaret clearDigitAtCaret(TextWithCaret state) const;
+    TextWithCaret setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const;
     TextWithCaret typeDigit(TextWithCaret state, int digit) const;
     TextWithCaret changeNumberAtCaret(TextWithCaret state, int change) const;
 

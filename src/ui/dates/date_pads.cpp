@@ -21,7 +21,7 @@ bool isInAnyRange(const QList<DateRange> &ranges, QDate date)
     return std::any_of(ranges.begin(), ranges.end(), [date](const DateRange &range) { return range.contains(date); });
 }
 
-QString monthTitle(QDate month, const DatePadRules &rules)
+QString monthTitle(QDate month, const CalendarSettings &rules)
 {
     const QString name = rules.monthNames.value(month.month() - 1, QString::number(month.month()));
     if (rules.monthNames.isEmpty() && rules.yearSymbol.isEmpty() && rules.monthSymbol.isEmpty())
@@ -31,13 +31,13 @@ QString monthTitle(QDate month, const DatePadRules &rules)
 
 } // namespace
 
-bool DatePadRules::isSelectable(QDate date) const
+bool CalendarSettings::isSelectable(QDate date) const
 {
     return selectableRange.contains(date) && !disabledDays.contains(date.dayOfWeek() % 7) &&
            !isInAnyRange(disabledRanges, date);
 }
 
-QList<DateTimeCell> monthCells(QDate month, const DatePadRules &rules, QDate selected)
+QList<DateTimeCell> monthCells(QDate month, const CalendarSettings &rules, QDate selected)
 {
     const QDate first = firstOfMonth(month);
     const int daysBeforeFirst = weekdayColumn(first, rules.firstDayOfWeek);
@@ -138,9 +138,9 @@ bool CalendarPad::handleKey(int key)
     return true;
 }
 
-DatePad::DatePad(DatePadRules *rules, QWidget *parent)
+DatePad::DatePad(CalendarSettings *rules, QWidget *parent)
     : CalendarPad(parent)
-    , rules(rules ? rules : &defaultRules)
+    , settings(rules ? rules : &defaultSettings)
     , title(new QLabel)
 {
     const auto makeArrowButton = [this](const char *picture, int months) {
@@ -169,9 +169,9 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
 
 void DatePad::showMonthOf(QDate date)
 {
-    const QDate defaultDate = rules->initialDate.isValid() ? rules->initialDate : QDate::currentDate();
+    const QDate defaultDate = settings->initialDate.isValid() ? settings->initialDate : QDate::currentDate();
     const QDate newDate = date.isValid() ? date : defaultDate;
-    const QDate newMonth(std::clamp(newDate.year(), rules->minYear, rules->maxYear), newDate.month(), 1);
+    const QDate newMonth(std::clamp(newDate.year(), settings->minYear, settings->maxYear), newDate.month(), 1);
     if (std::exchange(firstOfDisplayedMonth, newMonth) != newMonth)
         Q_EMIT monthChanged();
 }
@@ -185,32 +185,32 @@ void DatePad::setDisplayedMonth(QDate newMonth)
 void DatePad::selectDay(QDate date)
 {
     const auto keys = QGuiApplication::keyboardModifiers();
-    auto &ranges = rules->selectedRanges;
-    if (rules->allowMultipleSelection && (keys & Qt::ShiftModifier) && selectedDay.isValid())
+    auto &ranges = settings->selectedRanges;
+    if (settings->allowMultipleSelection && (keys & Qt::ShiftModifier) && selectedDay.isValid())
         ranges.append({std::min(selectedDay, date), std::max(selectedDay, date)});
-    else if (rules->allowMultipleSelection && rules->allowDisjointSelection && (keys & Qt::ControlModifier))
+    else if (settings->allowMultipleSelection && settings->allowDisjointSelection && (keys & Qt::ControlModifier))
         ranges.append({date, date});
-    else if (rules->allowMultipleSelection)
+    else if (settings->allowMultipleSelection)
         ranges = {{date, date}};
     CalendarPad::selectDay(date);
 }
 
 QList<DateTimeCell> DatePad::makeCells() const
 {
-    previousYearButton->setVisible(rules->yearNavigationEnabled);
-    nextYearButton->setVisible(rules->yearNavigationEnabled);
-    title->setText(monthTitle(firstOfDisplayedMonth, *rules));
-    grid->setHeaders(weekdayHeaders(rules->firstDayOfWeek, rules->dayNames));
-    return monthCells(firstOfDisplayedMonth, *rules, selectedDay);
+    previousYearButton->setVisible(settings->yearNavigationEnabled);
+    nextYearButton->setVisible(settings->yearNavigationEnabled);
+    title->setText(monthTitle(firstOfDisplayedMonth, *settings));
+    grid->setHeaders(weekdayHeaders(settings->firstDayOfWeek, settings->dayNames));
+    return monthCells(firstOfDisplayedMonth, *settings, selectedDay);
 }
 
 void DatePad::moveByMonths(int months)
 {
     const QDate newMonth = firstOfDisplayedMonth.addMonths(months);
-    const auto &[first, last] = rules->selectableRange;
+    const auto &[first, last] = settings->selectableRange;
     const bool isBeforeRange = first.isValid() && newMonth.addMonths(1) <= first,
                isAfterRange = last.isValid() && newMonth > last;
-    if (newMonth.year() < rules->minYear || newMonth.year() > rules->maxYear ||
+    if (newMonth.year() < settings->minYear || newMonth.year() > settings->maxYear ||
         (months < 0 ? isBeforeRange : isAfterRange))
         return;
     setDisplayedMonth(newMonth);
@@ -218,7 +218,7 @@ void DatePad::moveByMonths(int months)
 
 bool DatePad::handleKey(int key)
 {
-    const bool hasYearKeys = rules->yearNavigationEnabled;
+    const bool hasYearKeys = settings->yearNavigationEnabled;
     if (key == Qt::Key_PageUp || key == Qt::Key_PageDown)
         moveByMonths(key == Qt::Key_PageUp ? -1 : 1);
     else if (hasYearKeys && (key == Qt::Key_Minus || key == Qt::Key_Plus || key == Qt::Key_Equal))

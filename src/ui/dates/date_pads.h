@@ -15,7 +15,7 @@ struct DateRange
 };
 
 // Settings of a calendar, such as the days that the user can select.
-struct DatePadRules
+struct CalendarSettings
 {
     DateRange selectableRange{};
     QList<DateRange> disabledRanges{};
@@ -37,7 +37,7 @@ struct DatePadRules
 
 // Returns the cells of a month's calendar page: always six weeks, including the last days of the previous month and the
 // first days of the next one.
-QList<DateTimeCell> monthCells(QDate month, const DatePadRules &rules = {}, QDate selected = {});
+QList<DateTimeCell> monthCells(QDate month, const CalendarSettings &rules = {}, QDate selected = {});
 // Returns the cells for a number of consecutive days. They begin with empty cells, so that the first day is in the
 // column of its weekday. The first day of each month shows the name of the month.
 QList<DateTimeCell> dayRangeCells(QDate start, int days, QDate selected = {});
@@ -88,7 +88,7 @@ class DatePad : public CalendarPad
     Q_OBJECT
 
 public:
-    explicit DatePad(DatePadRules *rules = nullptr, QWidget *parent = nullptr);
+    explicit DatePad(CalendarSettings *rules = nullptr, QWidget *parent = nullptr);
     QDate displayedMonth() const { return firstOfDisplayedMonth; }
     // Displays this month. If its year is outside of the rules' minYear and maxYear, the nearest year is displayed.
     void setDisplayedMonth(QDate newMonth);
@@ -105,8 +105,8 @@ protected:
     void selectDay(QDate date) override;
 
 private:
-    DatePadRules defaultRules;
-    DatePadRules *const rules;
+    CalendarSettings defaultSettings;
+    CalendarSettings *const settings;
     QDate firstOfDisplayedMonth;
     QLabel *title;
     QWidget *previousYearButton, *nextYearButton;

@@ -46,7 +46,7 @@ void DateTimeInput::completeTyping()
     auto completed = completeText(currentText());
     lastTypedPosition = std::max(lastTypedPosition, completed.caret);
     if (completed.caret == completed.text.size()) // the next digit replaces the text from its beginning
-        completed.caret = dateMask.editablePosition(0);
+        completed.caret = dateMask.nearestEditablePosition(0);
     typedSequence = {};
     textAfterRejectedDigit = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
     applyEdit(completed);
@@ -81,7 +81,7 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
     const bool isRejected = typedSequence.resultingText.caret == typedSequence.resultingText.text.size() &&
                             typedSequence.resultingText.text.contains(dateMask.defaultCharacter);
     if (isRejected && typedSequence.initialText == textAfterRejectedDigit) {
-        typedSequence.initialText.caret = dateMask.editablePosition(0);
+        typedSequence.initialText.caret = dateMask.nearestEditablePosition(0);
         typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }
     return typedSequence.resultingText;

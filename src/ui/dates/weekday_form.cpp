@@ -17,9 +17,10 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &option
     QList<FormField> formFields;
     for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
         DayRow line{int(options.firstRowWeekday + rowIndex) % 7};
-        auto *dayNameWidget = options.hasBoxes ? static_cast<QWidget *>(line.box = new QCheckBox) : new QLabel;
-        if (line.box)
-            line.box->setChecked(true);
+        auto *dayNameWidget =
+            options.hasCheckBoxes ? static_cast<QWidget *>(line.checkBox = new QCheckBox) : new QLabel;
+        if (line.checkBox)
+            line.checkBox->setChecked(true);
         callOnLanguageChange(dayNameWidget, [dayNameWidget, day = line.day] {
             dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(day));
         });
@@ -75,9 +76,9 @@ void WeekdayForm::keyPressEvent(QKeyEvent *event)
 void WeekdayForm::clear()
 {
     for (const auto &line : std::as_const(dayRows)) {
-        if (line.box) {
-            line.box->setEnabled(true);
-            line.box->setChecked(true);
+        if (line.checkBox) {
+            line.checkBox->setEnabled(true);
+            line.checkBox->setChecked(true);
         }
         resetToDefaults(line);
     }
@@ -109,23 +110,23 @@ void WeekdayForm::setAvailableDays(const QList<QDate> &days)
     for (auto &line : dayRows) {
         const bool isAvailable =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
-        if (line.box->isEnabled())
-            line.isCheckedByUser = line.box->isChecked();
-        line.box->setChecked(isAvailable && line.isCheckedByUser);
-        line.box->setEnabled(isAvailable);
+        if (line.checkBox->isEnabled())
+            line.isCheckedByUser = line.checkBox->isChecked();
+        line.checkBox->setChecked(isAvailable && line.isCheckedByUser);
+        line.checkBox->setEnabled(isAvailable);
     }
 }
 
 void WeekdayForm::showRecord(const QVariant &record)
 {
     for (const auto &line : std::as_const(dayRows))
-        if (line.box)
-            line.box->setChecked(std::any_of(line.names.begin(), line.names.end(), [&](const QByteArray &name) {
+        if (line.checkBox)
+            line.checkBox->setChecked(std::any_of(line.names.begin(), line.names.end(), [&](const QByteArray &name) {
                 return !value(record, name).toString().trimmed().isEmpty();
             }));
     fields->show(record);
     for (const auto &line : std::as_const(dayRows))
-        if (line.box && !line.box->isChecked())
+        if (line.checkBox && !line.checkBox->isChecked())
             resetToDefaults(line); // shows the initial values, in case the user checks this day later
 }
 

@@ -25,8 +25,8 @@ public:
     using DayFieldsFactory = std::function<QList<FormField>(int day)>;
     struct Options
     {
-        int firstRowWeekday = 0; // the weekday of the first row; 0 is Sunday
-        bool hasBoxes = true;    // without checkboxes, the fields of all days are saved
+        int firstRowWeekday = 0;   // the weekday of the first row; 0 is Sunday
+        bool hasCheckBoxes = true; // without checkboxes, the fields of all days are saved
     };
     static const Options defaultOptions;
     explicit WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &options = defaultOptions);
@@ -55,7 +55,7 @@ private:
     struct DayRow
     {
         int day = 0;
-        QCheckBox *box = nullptr;
+        QCheckBox *checkBox = nullptr;
         QLabel *date = nullptr;
         QList<QByteArray> names{};
         QVariantList defaultValues{};

@@ -48,7 +48,7 @@ NumericTextinput::NumericTextinput(const AmountFormat &format, QWidget *parent)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setValidator(new AmountValidator(this));
-    TypeAhead::protectAmountField(this);
+    TypeAhead::ignoreUnintendedKeysInField(this);
     connect(this, &QLineEdit::textChanged, this, &NumericTextinput::valueChanged);
 }
 
@@ -113,7 +113,7 @@ void NumericTextinput::focusOutEvent(QFocusEvent *event)
         if (const auto validText = formattedAmount())
             setText(*validText);
         else if (const auto error = fault(); !error.isEmpty())
-            markInvalid(this, error);
+            markFieldInvalid(this, error);
     }
     QLineEdit::focusOutEvent(event);
 }
@@ -207,7 +207,7 @@ void ResrvSuggestNumbericTextInput::setSuggestedRecords(const QVariantList &rows
                          std::min(int(rows.size()), 8) * list->verticalHeader()->defaultSectionSize() + 2);
 }
 
-QWidget *ResrvSuggestNumbericTextInput::makePanel()
+QWidget *ResrvSuggestNumbericTextInput::createDropDownPanel()
 {
     list->show();
     return list;

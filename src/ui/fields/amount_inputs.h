@@ -86,7 +86,7 @@ private:
     bool isPercent = true;
 };
 
-// Creates the editor for a column of amounts: {.field = "price", .editor = NumericTextinputEditor}
+// Creates the editor for a column of amounts: {.field = "price", .createEditor = NumericTextinputEditor}
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &row);
 
 // A field for an amount, with a read-only list that opens below it. For example, a price with the rates of the single
@@ -112,7 +112,7 @@ Q_SIGNALS:
     void valueChanged();
 
 protected:
-    QWidget *makePanel() override;
+    QWidget *createDropDownPanel() override;
     bool handleKeyPress(QKeyEvent *event) override;
     void commitText() override;
 

@@ -49,7 +49,7 @@ void DropField::setReadOnly(bool readOnly)
 void DropField::updateEditability()
 {
     edit->setReadOnly(!acceptsTyping || locked);
-    button->setVisible(!locked && (acceptsTyping || policy.opensWhenTypingDisabled));
+    button->setVisible(!locked && (acceptsTyping || policy.showsButtonWhenTypingDisabled));
     if (!button->isVisible())
         closeDropDown();
 }
@@ -69,7 +69,7 @@ void DropField::openPanel(DropDown::OpenReason reason)
         return;
     if (!dropDown) {
         dropDown = new DropDown(this, policy.avoidsCoveringFields);
-        auto *panel = makePanel();
+        auto *panel = createDropDownPanel();
         Column{noMargin, panel}.attachTo(dropDown);
         panel->show();
         for (auto *line : dropDown->findChildren<QLineEdit *>())
@@ -122,7 +122,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     if (object != edit) {
         if (event->type() == QEvent::FocusOut && isLeavingField())
             closeAndCommit();
-        return event->type() == QEvent::KeyPress && forwardPanelKey(static_cast<QKeyEvent *>(event));
+        return event->type() == QEvent::KeyPress && forwardPanelKeyToField(static_cast<QKeyEvent *>(event));
     }
     const auto pressedKeys = [event] {
         const auto *key = static_cast<QKeyEvent *>(event);
@@ -225,7 +225,7 @@ void DropField::closeAndCommit()
 
 // Called for a key press in a line edit inside the panel, such as a filter. Keys that don't edit text are sent to the
 // field, so that they work as usual.
-bool DropField::forwardPanelKey(QKeyEvent *key)
+bool DropField::forwardPanelKeyToField(QKeyEvent *key)
 {
     switch (key->key()) {
     case Qt::Key_Up:

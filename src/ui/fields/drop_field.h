@@ -15,7 +15,7 @@ struct DropDownPolicy
     Button button = Toggles;
     QKeyCombination openKey = Qt::CTRL | Qt::Key_Down;
     QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // in addition to Esc
-    bool opensWhenTypingDisabled = true;              // shows the button even if the user can't type in the field
+    bool showsButtonWhenTypingDisabled = true;        // shows the button even if the user can't type in the field
     bool avoidsCoveringFields = false;                // places the panel where it covers no other fields, if possible
 };
 
@@ -70,7 +70,7 @@ Q_SIGNALS:
 protected:
     DropField(QLineEdit *edit, const DropDownPolicy &policy, QWidget *parent);
 
-    virtual QWidget *makePanel() = 0;
+    virtual QWidget *createDropDownPanel() = 0;
     // Called each time before the panel opens, to show the current value in it.
     virtual void fillDropDown() {}
     // Called for each key press before the line edit handles it, except for the keys that open and close the panel.
@@ -97,7 +97,7 @@ private:
     void handleButtonPress();
     bool blockDefaultButtonIfInvalid(QWidget *pressed);
     void closeAndCommit();
-    bool forwardPanelKey(QKeyEvent *key);
+    bool forwardPanelKeyToField(QKeyEvent *key);
 
     const DropDownPolicy policy;
     QAction *button;

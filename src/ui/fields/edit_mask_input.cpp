@@ -23,26 +23,29 @@ bool TextEditManager::accepts(int place, QChar character) const
     return masks.isEmpty() || (place < masks.size() && masks[place].accepts && masks[place].accepts(character));
 }
 
-int TextEditManager::editablePosition(int position, int direction) const
+int TextEditManager::nearestEditablePosition(int position, int direction) const
 {
     while (position >= 0 && position < masks.size() && !masks[position].accepts)
         position += direction;
-    return position < 0 ? editablePosition(0) : masks.isEmpty() ? position : std::min(position, int(masks.size()));
+    return position < 0      ? nearestEditablePosition(0)
+           : masks.isEmpty() ? position
+                             : std::min(position, int(masks.size()));
 }
 
 TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, const QString &typed) const
 {
     const auto withCharacter = [&](QChar character) {
-        return TextWithCaret{QString(state.text).replace(state.caret, 1, character), editablePosition(state.caret + 1)};
+        return TextWithCaret{QString(state.text).replace(state.caret, 1, character),
+                             nearestEditablePosition(state.caret + 1)};
     };
     switch (key) {
     case Qt::Key_Left:
     case Qt::Key_Backspace:
-        return {state.text, editablePosition(state.caret - 1, -1)};
+        return {state.text, nearestEditablePosition(state.caret - 1, -1)};
     case Qt::Key_Right:
-        return {state.text, editablePosition(state.caret + 1)};
+        return {state.text, nearestEditablePosition(state.caret + 1)};
     case Qt::Key_Home:
-        return {state.text, editablePosition(0)};
+        return {state.text, nearestEditablePosition(0)};
     case Qt::Key_End:
         return {state.text, int(state.text.size())};
     case Qt::Key_Delete:
@@ -78,7 +81,7 @@ void EditMaskInput::setText(const QString &text)
 {
     const int caret = currentText().caret;
     QLineEdit::setText(editManager.applyMask(text));
-    setCursorPosition(editManager.editablePosition(caret));
+    setCursorPosition(editManager.nearestEditablePosition(caret));
 }
 
 QVariant EditMaskInput::inputMethodQuery(Qt::InputMethodQuery query) const
@@ -95,7 +98,7 @@ TextWithCaret EditMaskInput::currentText() const
 {
     // If text is selected, the caret is at the beginning of the selection. A form selects the text of its first field
     // when it opens.
-    return {text(), hasSelectedText() ? editManager.editablePosition(selectionStart()) : cursorPosition()};
+    return {text(), hasSelectedText() ? editManager.nearestEditablePosition(selectionStart()) : cursorPosition()};
 }
 
 void EditMaskInput::applyEdit(const TextWithCaret &typed)
@@ -114,7 +117,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
 {
     // Ctrl+A moves the caret to the start, so that the user can type the whole text again.
     if (event->matches(QKeySequence::SelectAll))
-        return setCursorPosition(editManager.editablePosition(0));
+        return setCursorPosition(editManager.nearestEditablePosition(0));
     if (event->matches(QKeySequence::Paste) && !isReadOnly()) {
         showFieldHint(this, Language::text("qod_input_invalid"));
         TypeAhead::discardQueuedInput(this);
@@ -141,7 +144,7 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
         return;
     hasNoKeyPressSinceFocus = true;
     wasClicked = false;
-    setCursorPosition(editManager.editablePosition(0));
+    setCursorPosition(editManager.nearestEditablePosition(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
@@ -154,11 +157,12 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
         return;
     // A click moves the caret to the start if the user will probably type the whole text again. That is the case on the
     // first click, after an error, on a double click, if the field is empty, and on a click behind the text.
-    int caret = editManager.editablePosition(cursorPositionAt(event->pos()));
+    int caret = editManager.nearestEditablePosition(cursorPositionAt(event->pos()));
     if (caret == text().size() && text().endsWith(editManager.defaultCharacter))
-        caret = editManager.editablePosition(caret - 1, -1); // the last digit is missing, so the caret goes there
+        caret =
+            editManager.nearestEditablePosition(caret - 1, -1); // the last digit is missing, so the caret goes there
     retypesWholeText |= event->type() == QEvent::MouseButtonDblClick;
     const bool movesToStart = !editManager.masks.isEmpty() &&
                               (retypesWholeText || caret == text().size() || text() == editManager.applyMask({}));
-    setCursorPosition(movesToStart ? editManager.editablePosition(0) : caret);
+    setCursorPosition(movesToStart ? editManager.nearestEditablePosition(0) : caret);
 }

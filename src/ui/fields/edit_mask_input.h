@@ -27,7 +27,7 @@ struct TextEditManager
     QString applyMask(const QString &text) const;
     bool accepts(int place, QChar character) const;
     // Returns the nearest position in this direction at which the user can type.
-    int editablePosition(int position, int direction = 1) const;
+    int nearestEditablePosition(int position, int direction = 1) const;
     TextWithCaret applyKey(const TextWithCaret &state, int key, const QString &typed = {}) const;
 };
 

@@ -234,7 +234,7 @@ void CusNumericStepper::focusOutEvent(QFocusEvent *event)
     QSpinBox::focusOutEvent(event);
     if (const auto error = fault();
         !error.isEmpty() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        markInvalid(this, error);
+        markFieldInvalid(this, error);
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

@@ -68,7 +68,7 @@ QVariant Control::toControlValue(const QWidget *control, const QVariant &value)
     return shown;
 }
 
-void Control::writeValue(QWidget *control, const QVariant &value) { valueProperty(control).write(control, value); }
+void Control::setCurrentValue(QWidget *control, const QVariant &value) { valueProperty(control).write(control, value); }
 
 const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
 {

@@ -16,7 +16,7 @@ bool isBlank(const QWidget *control);
 QString inputError(const QWidget *control);
 // Converts a value to the type of the control's value property.
 QVariant toControlValue(const QWidget *control, const QVariant &value);
-void writeValue(QWidget *control, const QVariant &value);
+void setCurrentValue(QWidget *control, const QVariant &value);
 // Returns the line edit in which the user has typed since the program last set its text, or null.
 const QLineEdit *findModifiedLineEdit(const QWidget *control);
 // Whether the record's field `name` has a type that can store the values of this control.

@@ -77,7 +77,7 @@ void showMessageBeside(QWidget *tip, const QWidget *field)
         }
     }
     if (leastCovered == LLONG_MAX)
-        placePopup(tip, field);
+        placePopupNearField(tip, field);
     else
         tip->move(bestCorner);
     tip->show();
@@ -91,8 +91,8 @@ QWidget *finalFocusProxy(QWidget *field)
     return field;
 }
 
-// The error of a field. It exists until the value changes. An error of rejectAfterLeaving() also ends when the user
-// returns to the field.
+// The error of a field. It exists until the value changes. An error of rejectFieldAfterLeaving() also ends when the
+// user returns to the field.
 class FieldError : public QObject
 {
     Q_OBJECT
@@ -126,7 +126,7 @@ public:
 
     QString reason;
     std::function<QString()> restoreFormerValue;
-    const bool isAfterLeaving; // set by rejectAfterLeaving(): the text was rejected after the user had left the field
+    const bool isAfterLeaving; // set by rejectFieldAfterLeaving(): the text was rejected after the user left the field
     // focusFirstInvalidField() has returned to the field; a more precise reason from the server may still replace this
     // one.
     bool isFocusedAgain = false;
@@ -254,14 +254,14 @@ void showFieldHint(QWidget *field, const QString &text)
     QTimer::singleShot(5000, lastHint, &QObject::deleteLater);
 }
 
-void rejectAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore)
+void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore)
 {
     clearFieldError(field);
     showFieldHint(field, reason);
     (new FieldError(field, reason, true))->restoreFormerValue = restore;
 }
 
-void markInvalid(QWidget *field, const QString &reason)
+void markFieldInvalid(QWidget *field, const QString &reason)
 {
     clearFieldError(field);
     showFieldHint(field, reason);

@@ -8,12 +8,12 @@ class QWidget;
 
 // These functions show an error beside a field. They differ in when they are called, and in what happens to the text:
 //
-//                        called when            focus afterwards    the field shows
-//     rejectField        saving, or on Enter    this field          the typed text
-//     rejectAfterLeaving the field is left      the next field      the former value, or nothing
-//     markInvalid        the field is left      the next field      the typed text, which is no number or time
+//                                called when            focus afterwards    the field shows
+//     rejectField                saving, or on Enter    this field          the typed text
+//     rejectFieldAfterLeaving    the field is left      the next field      the former value, or nothing
+//     markFieldInvalid           the field is left      the next field      the typed text, no number or time
 //
-// After rejectAfterLeaving() and markInvalid(), the user can go on with other fields. When they save,
+// After rejectFieldAfterLeaving() and markFieldInvalid(), the user can go on with other fields. When they save,
 // focusFirstInvalidField() moves the focus back to the invalid field.
 
 // `reason` is a text or its language key. It is shown until the value changes. Always returns false, so that a
@@ -21,20 +21,20 @@ class QWidget;
 bool rejectField(QWidget *field, const QString &reason);
 // `restore` is for a field that was emptied because its text was invalid. It is called when focusFirstInvalidField()
 // returns to the field. It restores the former value and returns the message to show.
-void rejectAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
-void markInvalid(QWidget *field, const QString &reason);
+void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
+void markFieldInvalid(QWidget *field, const QString &reason);
 void clearFieldError(QWidget *field);
-// Removes an error of rejectField(), because the current value is valid. Errors of rejectAfterLeaving() and
-// markInvalid() stay.
+// Removes an error of rejectField(), because the current value is valid. Errors of rejectFieldAfterLeaving() and
+// markFieldInvalid() stay.
 void clearValueError(QWidget *field);
 // Shows a message beside the field for some seconds, without moving the focus. An empty text removes it.
 void showFieldHint(QWidget *field, const QString &text);
 
-// Returns the error that rejectAfterLeaving() or markInvalid() has set; empty if there is none.
+// Returns the error that rejectFieldAfterLeaving() or markFieldInvalid() has set; empty if there is none.
 QString fieldError(const QWidget *field);
 // Focuses the first invalid field in this part of a screen; returns false if there is none. A field that was emptied or
-// restored by rejectAfterLeaving() is focused only once; the next save accepts its value. Invalid text is reported on
-// every save.
+// restored by rejectFieldAfterLeaving() is focused only once; the next save accepts its value. Invalid text is reported
+// on every save.
 bool focusFirstInvalidField(QWidget *part);
 // Returns the error of the first invalid number or time in this part of a screen; empty if there is none. Used when the
 // user leaves the screen without saving.

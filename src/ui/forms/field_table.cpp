@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr auto locksProperty = "locks";
+constexpr auto lockReasonsProperty = "locks";
 
 // Whether a range ends before it begins. It may begin and end on the same day, but not at the same time. If one of the
 // values is missing, the range is valid.
@@ -61,12 +61,12 @@ void setTabStop(QWidget *control, bool isStop)
 
 void setLocked(QWidget *control, const QByteArray &reason, bool locked)
 {
-    auto reasons = control->property(locksProperty).value<QList<QByteArray>>();
+    auto reasons = control->property(lockReasonsProperty).value<QList<QByteArray>>();
     const bool wasLocked = !reasons.isEmpty();
     reasons.removeAll(reason);
     if (locked)
         reasons << reason;
-    control->setProperty(locksProperty, QVariant::fromValue(reasons));
+    control->setProperty(lockReasonsProperty, QVariant::fromValue(reasons));
     if (wasLocked == !reasons.isEmpty())
         return;
     if (control->metaObject()->indexOfProperty("readOnly") < 0 || qobject_cast<QAbstractSpinBox *>(control))
@@ -75,7 +75,10 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked)
     setTabStop(control, wasLocked);
 }
 
-bool isLocked(const QWidget *control) { return !control->property(locksProperty).value<QList<QByteArray>>().isEmpty(); }
+bool isLocked(const QWidget *control)
+{
+    return !control->property(lockReasonsProperty).value<QList<QByteArray>>().isEmpty();
+}
 
 namespace {
 
@@ -117,7 +120,7 @@ std::function<QString(const QVariant &)> required(const char *reason, std::funct
     return [=](const QVariant &) { return isValid() ? QString() : QString(reason); };
 }
 
-bool FieldTable::Row::isExcluded() const
+bool FieldTable::Row::isExcludedFromSave() const
 {
     return (rules.isShown && control->isHidden()) || (enablingCheckBox && !enablingCheckBox->isChecked());
 }
@@ -189,7 +192,7 @@ QString FieldTable::errorOf(const Row &field) const
     return {};
 }
 
-void FieldTable::limitCalendars()
+void FieldTable::updateSelectableDateRanges()
 {
     for (const auto &row : rows) {
         const auto &begin = row.rules.rangeBegin;
@@ -200,14 +203,14 @@ void FieldTable::limitCalendars()
     }
 }
 
-WideForm FieldTable::form(int pairsALine) const
+FullWidthForm FieldTable::form(int pairsALine) const
 {
-    WideForm form{};
+    FullWidthForm form{};
     addTo(form.operator->(), pairsALine);
     return form;
 }
 
-WideForm FieldTable::dialogForm(int pairsALine) const
+FullWidthForm FieldTable::dialogForm(int pairsALine) const
 {
     auto form = this->form(pairsALine);
     form->measures.paddingTop = Theme::Gap;
@@ -222,11 +225,11 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
                                       return row.rules.captionWidget || (row.caption && *row.caption);
                                   });
     for (auto row = rows.begin(); row != rows.end();) {
-        if (pairsInLine == pairsALine || (row->rules.wide && pairsInLine > 0)) {
+        if (pairsInLine == pairsALine || (row->rules.takesWholeRow && pairsInLine > 0)) {
             form->endRow();
             pairsInLine = 0;
         }
-        pairsInLine = row->rules.wide ? pairsALine : pairsInLine + 1;
+        pairsInLine = row->rules.takesWholeRow ? pairsALine : pairsInLine + 1;
         auto *caption = row->rules.captionWidget ? row->rules.captionWidget
                         : row->caption           ? LayoutItem(row->caption).widget
                         : hasCaptionColumn       ? new QLabel
@@ -238,8 +241,8 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
         if (next == row + 1) {
             // If a line edit is alone in its row, it fills the row.
             if (auto policy = row->control->sizePolicy();
-                row->rules.wide && (row->control->metaObject() == &QLineEdit::staticMetaObject ||
-                                    qobject_cast<SuggestDataInput *>(row->control))) {
+                row->rules.takesWholeRow && (row->control->metaObject() == &QLineEdit::staticMetaObject ||
+                                             qobject_cast<SuggestDataInput *>(row->control))) {
                 policy.setHorizontalStretch(1);
                 row->control->setSizePolicy(policy);
             }
@@ -277,7 +280,7 @@ QWidget *FieldTable::control(QByteArrayView name) const
 QVariant FieldTable::value(QByteArrayView name) const
 {
     const auto *fieldRow = row(name);
-    return fieldRow && !fieldRow->isExcluded() ? Control::currentValue(fieldRow->control) : QVariant();
+    return fieldRow && !fieldRow->isExcludedFromSave() ? Control::currentValue(fieldRow->control) : QVariant();
 }
 
 void FieldTable::writeToControl(Row &row, const QVariant &value)
@@ -293,7 +296,7 @@ void FieldTable::writeToControl(Row &row, const QVariant &value)
         if (isMissing)
             row.control->setProperty("text", QString());
         else
-            Control::writeValue(row.control, newValue);
+            Control::setCurrentValue(row.control, newValue);
         // If the field has the focus, selects its new text, so that typing replaces it.
         if (auto *focused = QApplication::focusWidget(); focused == row.control || row.control->isAncestorOf(focused))
             selectWholeText(focused);
@@ -305,7 +308,7 @@ void FieldTable::set(QByteArrayView name, const QVariant &value)
 {
     if (const auto *found = row(name))
         writeToControl(const_cast<Row &>(*found), value);
-    limitCalendars();
+    updateSelectableDateRanges();
 }
 
 void FieldTable::clear()
@@ -337,7 +340,7 @@ static bool hasInputError(const QWidget *control)
 int FieldTable::countModified() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
-        return !row.name.isEmpty() && !row.rules.text && !row.rules.isSetByServer && !row.isExcluded() &&
+        return !row.name.isEmpty() && !row.rules.text && !row.rules.isSetByServer && !row.isExcludedFromSave() &&
                (Control::currentValue(row.control) != row.shownValue || hasInputError(row.control));
     }));
 }
@@ -359,7 +362,7 @@ void FieldTable::showRecord(const QVariant &record, bool onlyChanges)
             }
     }
     updateVisibility(); // shows or hides labels again, because their texts may have changed
-    limitCalendars();
+    updateSelectableDateRanges();
 }
 
 void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChanges)
@@ -371,14 +374,15 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
             writeToControl(row, record);
         return;
     }
-    if (!std::exchange(row.isStorageChecked, true) && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
+    if (!std::exchange(row.isFieldTypeChecked, true) && !row.rules.isSetByServer &&
+        !qobject_cast<QLabel *>(row.control))
         Q_ASSERT_X(Control::canStoreValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
     const auto newStoredValue = ::value(record, row.name);
     // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
     // has to stay.
     const auto *line = Control::findModifiedLineEdit(row.control);
-    const bool appears = std::exchange(row.wasExcludedWhenShown, row.isExcluded()) && !row.isExcluded();
+    const bool appears = std::exchange(row.wasExcludedWhenShown, row.isExcludedFromSave()) && !row.isExcludedFromSave();
     if (newStoredValue == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
     // The user is still typing in this field, so its text stays. Dates are always treated in this way, because the
@@ -391,13 +395,14 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
         return;
     }
     row.storedValue = newStoredValue;
-    writeToControl(row, row.isExcluded() ? QVariant() : newStoredValue);
+    writeToControl(row, row.isExcludedFromSave() ? QVariant() : newStoredValue);
     // If the value is the same in both records, write() may have kept an invalid text that the user typed for the
     // previous record.
     if (!isHandlingEdit && hasInputError(row.control))
-        Control::writeValue(row.control, row.reportedValue);
+        Control::setCurrentValue(row.control, row.reportedValue);
     // When a hidden field appears, its content counts as an edit if it differs from the record.
-    row.shownValue = row.isExcluded() ? Control::toControlValue(row.control, newStoredValue) : row.reportedValue;
+    row.shownValue =
+        row.isExcludedFromSave() ? Control::toControlValue(row.control, newStoredValue) : row.reportedValue;
     row.isEdited = false;
 }
 
@@ -410,7 +415,7 @@ static bool hasNoValue(const QWidget *control, const QVariant &value)
 
 bool FieldTable::isWrittenToRecord(const Row &row)
 {
-    return !row.name.isEmpty() && !row.rules.isSetByServer && !row.rules.text && !row.isExcluded();
+    return !row.name.isEmpty() && !row.rules.isSetByServer && !row.rules.text && !row.isExcludedFromSave();
 }
 
 bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
@@ -458,7 +463,7 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
         if (row.name == name)
             showFieldValue(row, serverRecord, false);
     updateVisibility();
-    limitCalendars();
+    updateSelectableDateRanges();
 }
 
 void FieldTable::notifyEdit(Row &row, bool fromSignal)
@@ -476,7 +481,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     row.reportedValue = current;
     row.selectedItems = items;
     row.isEdited = true; // the field counts as edited even if the user has typed the original value again
-    limitCalendars();
+    updateSelectableDateRanges();
     updateVisibility();
     // An edit may also make other fields valid. For example, whether a passport number is valid depends on the document
     // type.
@@ -498,7 +503,7 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
         // The user won't be able to correct an invalid text in a locked field, so the previous value is restored.
         if (locked && !findInputError(row.control).isEmpty()) {
             clearFieldError(row.control);
-            Control::writeValue(row.control, row.reportedValue);
+            Control::setCurrentValue(row.control, row.reportedValue);
         }
         setLocked(row.control, reason, locked);
     }

@@ -68,7 +68,7 @@ struct FieldRules
     const char *permission = nullptr; // without this permission the field is read-only
     QList<QByteArray> lockReasons{};  // the reasons of FieldTable::lock() that lock this field
     std::function<void()> onEdited{};
-    bool wide = false;                  // whether the field takes a whole row of the form
+    bool takesWholeRow = false;         // whether the field takes a whole row of the form
     FieldRule<bool> isShown{};          // a hidden field is neither validated nor saved
     bool isBesidePreviousField = false; // placed beside the previous field; its caption, such as "to", is between them
     // A widget in place of the caption. If it is an unticked checkbox, the field is disabled, and neither validated nor
@@ -133,7 +133,7 @@ void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callb
 //         {"masterBase.arr", "arr_date", new DateField},
 //         {"masterBase.dep", "dep_date", new DateField, FieldRules{.rangeBegin = {"masterBase.arr"}}},
 //         {"masterBase.remark", "remark", new TextAreaCanEnter,
-//          FieldRules{.permission = "recept!remark", .wide = true}},
+//          FieldRules{.permission = "recept!remark", .takesWholeRow = true}},
 //         {"masterBase", "create_colon", new QLabel, FieldRules{.text = createdByText}},
 //     });
 //     Column{fields->form(2), stretch}.attachTo(this); // two fields per row
@@ -153,9 +153,9 @@ public:
     FieldTable(QObject *owner, const QList<FormField> &fields);
 
     // Returns a layout with all fields. Call only one of form(), dialogForm() and addTo(), and only once.
-    WideForm form(int pairsALine = 1) const;
+    FullWidthForm form(int pairsALine = 1) const;
     // Like form(), but with less space at the top, because the title of a dialog already has space below it.
-    WideForm dialogForm(int pairsALine = 1) const;
+    FullWidthForm dialogForm(int pairsALine = 1) const;
     void addTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
     // Validates one form, or several forms for one record, and calls `then` with the edits. First waits for requests
@@ -244,7 +244,7 @@ public:
     // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
-    void clearValueErrors(); // keeps the errors of rejectAfterLeaving() and markInvalid()
+    void clearValueErrors(); // keeps the errors of rejectFieldAfterLeaving() and markFieldInvalid()
 
 Q_SIGNALS:
     // Emitted only when the user edits a field, not when the program shows a record or a code list is loaded.
@@ -260,10 +260,10 @@ private:
         QVariant reportedValue{};     // the value for which `onEdited` was called last
         QVariantList selectedItems{}; // the records of the code in the field
         bool isEdited = false;
-        bool wasExcludedWhenShown = false; // isExcluded() at the time when the record was shown
-        bool isStorageChecked = false;     // the program has checked that the record can store the value
+        bool wasExcludedWhenShown = false; // isExcludedFromSave() at the time when the record was shown
+        bool isFieldTypeChecked = false;   // the program has checked that the record can store the value
         const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this row
-        bool isExcluded() const;
+        bool isExcludedFromSave() const;
     };
     void showRecord(const QVariant &record, bool onlyChanges = false);
     void showFieldValue(Row &row, const QVariant &record, bool onlyChanges);
@@ -277,7 +277,7 @@ private:
     void notifyAllEdits();
     void notifyEdit(Row &row, bool fromSignal = false);
     QString errorOf(const Row &row) const;
-    void limitCalendars();
+    void updateSelectableDateRanges();
     void writeToControl(Row &row, const QVariant &value);
     const Row *row(QByteArrayView name) const;
 

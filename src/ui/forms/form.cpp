@@ -7,7 +7,7 @@
 #include <climits>
 #include <numeric>
 
-const FormLayout::Measures FormLayout::wideMeasures{
+const FormLayout::Measures FormLayout::fullWidthMeasures{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
 static constexpr double minHorizontalGap = 6;

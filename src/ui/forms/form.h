@@ -24,7 +24,7 @@ public:
         std::optional<double> headerWidth{};
         std::optional<double> bodyWidth{};
     };
-    static const Measures wideMeasures;
+    static const Measures fullWidthMeasures;
 
     FormLayout() = default;
     ~FormLayout() override;

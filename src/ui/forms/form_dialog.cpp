@@ -18,7 +18,7 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     const auto okCancelRow = createOkCancelButtons([this, ok] {
         FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) { send(typed, ok); }});
     });
-    buttons = static_cast<QBoxLayout *>(okCancelRow.layout);
+    buttonLayout = static_cast<QBoxLayout *>(okCancelRow.layout);
     new UnsavedChanges(
         this, {.isModified =
                    [this] { return !areEditsDiscarded && this->fields->countModified() >= minEditsToConfirmDiscard; },
@@ -84,5 +84,5 @@ void FormDialog::addLink(const QString &textKey, std::function<void()> function)
 {
     auto *link = makeClosingActionButton(textKey, std::move(function));
     setStyleClass(link, "link");
-    buttons->insertWidget(0, link);
+    buttonLayout->insertWidget(0, link);
 }

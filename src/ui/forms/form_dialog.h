@@ -85,7 +85,7 @@ private:
     void handleSaveFailure(Fault fault);
     void closeAndReportFailure();
 
-    QBoxLayout *buttons = nullptr;
+    QBoxLayout *buttonLayout = nullptr;
     Callback<Fault> failureCallback;
     std::optional<Fault> shownFault; // the last failed save; the data behind the dialog may be outdated
     bool areEditsDiscarded = false;

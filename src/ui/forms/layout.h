@@ -87,12 +87,12 @@ struct Form : LayoutBuilder<FormLayout>
 };
 
 // A form that fills the width of its step or dialog.
-struct WideForm : Form
+struct FullWidthForm : Form
 {
-    WideForm(LayoutItems items)
+    FullWidthForm(LayoutItems items)
         : Form(items)
     {
-        layout->measures = FormLayout::wideMeasures;
+        layout->measures = FormLayout::fullWidthMeasures;
     }
 };
 

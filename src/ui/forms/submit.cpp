@@ -17,7 +17,7 @@
 namespace {
 
 // Returns the id of the record. If it has none, returns the id of one of its parts, such as "masterBase".
-QString idOf(const QVariant &record)
+QString recordIdText(const QVariant &record)
 {
     if (const auto id = value(record, "id"); id.isValid())
         return valueToText(id);
@@ -118,19 +118,19 @@ private:
     PendingSubmit(const QWidgetList &parts, const std::function<void()> &reportEdits,
                   const std::function<void()> &finishSubmit)
         : QObject(parts.first())
-        , parts(parts.begin(), parts.end())
+        , submittedWidgets(parts.begin(), parts.end())
         , notifyEdits(reportEdits)
         , finishSubmit(finishSubmit)
     {
         connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::checkReady,
                 Qt::QueuedConnection);
         Popup::connectToPopupChanges(this, [this] {
-            if (!hasEnded && Popup::isCoveredByModalPopup(firstPart()))
+            if (!hasEnded && Popup::isCoveredByModalPopup(firstSubmittedWidget()))
                 end();
         });
     }
 
-    QWidget *firstPart() const { return static_cast<QWidget *>(parent()); }
+    QWidget *firstSubmittedWidget() const { return static_cast<QWidget *>(parent()); }
 
     void checkReady()
     {
@@ -141,15 +141,15 @@ private:
         notifyEdits();
         if (hasEnded)
             return;
-        for (const auto &part : std::as_const(parts))
+        for (const auto &part : std::as_const(submittedWidgets))
             if (part && focusFirstInvalidField(part))
                 return end();
-        for (const auto &part : std::as_const(parts))
+        for (const auto &part : std::as_const(submittedWidgets))
             if (auto *code = part ? findFieldBeingValidated(part) : nullptr)
-                return waitFor(code);
-        for (const auto &part : std::as_const(parts))
+                return blockInputUntilReady(code);
+        for (const auto &part : std::as_const(submittedWidgets))
             if (part && PendingFieldChanges::instance()->hasPendingChangeIn(part))
-                return waitFor();
+                return blockInputUntilReady();
         end();
         finishSubmit();
     }
@@ -163,11 +163,11 @@ private:
         return found == codes.end() ? nullptr : *found;
     }
 
-    void waitFor(SuggestDataInput *code = nullptr)
+    void blockInputUntilReady(SuggestDataInput *code = nullptr)
     {
-        if (!busy) {
-            busy = Service::blockWindow({this, [this] { end(); }});
-            inputPause = TypeAhead::pauseInput(firstPart());
+        if (!busyToken) {
+            busyToken = Service::blockWindow({this, [this] { end(); }});
+            inputPause = TypeAhead::pauseInput(firstSubmittedWidget());
         }
         if (!code)
             return;
@@ -188,16 +188,16 @@ private:
     void end()
     {
         hasEnded = true;
-        busy.reset();
+        busyToken.reset();
         inputPause.reset();
         setParent(nullptr);
         deleteLater();
     }
 
-    const QList<QPointer<QWidget>> parts;
+    const QList<QPointer<QWidget>> submittedWidgets;
     const std::function<void()> notifyEdits, finishSubmit;
     const UserAction userAction = UserAction::current();
-    BusyToken busy;
+    BusyToken busyToken;
     std::shared_ptr<void> inputPause;
     QPointer<SuggestDataInput> awaitedCodeField;
     bool hasEnded = false;
@@ -231,16 +231,16 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
         {
             inputPause.reset();
             deleteLater();
-            return std::exchange(busy, {}) != nullptr;
+            return std::exchange(busyToken, {}) != nullptr;
         }
-        BusyToken busy;
+        BusyToken busyToken;
         std::shared_ptr<void> inputPause = TypeAhead::pauseInput();
     };
     auto *listWait = new CodeListWait(*code);
-    listWait->busy = Service::blockWindow({listWait, [=] {
-                                               if (listWait->stopWaiting())
-                                                   then();
-                                           }});
+    listWait->busyToken = Service::blockWindow({listWait, [=] {
+                                                    if (listWait->stopWaiting())
+                                                        then();
+                                                }});
     const auto handleValidation = [=] {
         if (listWait->stopWaiting())
             runAfterCodesLoaded(screen, then);
@@ -259,9 +259,9 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
         for (auto *form : allForms)
             form->notifyAllEdits();
     };
-    const auto validateAndPassEdits = [allForms, then, id = idOf(forms.first()->shownRecord)] {
+    const auto validateAndPassEdits = [allForms, then, id = recordIdText(forms.first()->shownRecord)] {
         const auto *firstForm = allForms.first();
-        if (idOf(firstForm->shownRecord) != id)
+        if (recordIdText(firstForm->shownRecord) != id)
             return;
         for (auto *form : allForms)
             if (!form->validate())

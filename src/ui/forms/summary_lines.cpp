@@ -14,7 +14,7 @@ QGridLayout *createSummaryTable(QWidget *content)
     return table;
 }
 
-ElidedLabel *summaryCaption(const char *textKey)
+ElidedLabel *createSummaryCaptionLabel(const char *textKey)
 {
     auto *label = new ElidedLabel;
     setStyleClass(label, "muted");
@@ -22,11 +22,11 @@ ElidedLabel *summaryCaption(const char *textKey)
     return label;
 }
 
-SummaryLines::SummaryLines(QWidget *content, const QList<const char *> &lines)
+SummaryTableRows::SummaryTableRows(QWidget *content, const QList<const char *> &lines)
 {
     auto *table = createSummaryTable(content);
     for (const auto *line : lines) {
-        captions.append(summaryCaption(line));
+        captions.append(createSummaryCaptionLabel(line));
         values.append(new ElidedLabel);
         const int row = table->rowCount();
         table->addWidget(captions.last(), row, 0);
@@ -35,7 +35,7 @@ SummaryLines::SummaryLines(QWidget *content, const QList<const char *> &lines)
     }
 }
 
-void SummaryLines::setText(int line, const QString &text, const char *styleClass)
+void SummaryTableRows::setText(int line, const QString &text, const char *styleClass)
 {
     values[line]->setText(text);
     setStyleClass(values[line], styleClass);

@@ -31,7 +31,7 @@ public:
         if (!isValueCell(cell))
             return flags;
         const auto &rowValues = row(cell.row());
-        const bool isEditable = (!table.editorOpenerFor || !table.editorOpenerFor(rowValues, field(cell))) &&
+        const bool isEditable = (!table.createEditorOpener || !table.createEditorOpener(rowValues, field(cell))) &&
                                 (!table.lockReason || table.lockReason(rowValues, field(cell)).isEmpty());
         return isEditable ? flags | Qt::ItemIsEditable : flags;
     }
@@ -40,7 +40,8 @@ public:
     {
         if (isValueCell(cell) && role == Qt::TextAlignmentRole)
             return int(Qt::AlignRight | Qt::AlignVCenter);
-        if (isValueCell(cell) && role == Qt::BackgroundRole && store && store->isPending(row(cell.row()), field(cell)))
+        if (isValueCell(cell) && role == Qt::BackgroundRole && cellStore &&
+            cellStore->isPending(row(cell.row()), field(cell)))
             return QBrush(Theme::colour(Theme::WarningPale));
         return RecordModel::data(cell, role);
     }
@@ -55,13 +56,13 @@ public:
     // Passes the typed value to the store. An empty text means zero.
     bool setData(const QModelIndex &cell, const QVariant &value, int role) override
     {
-        if (role != Qt::EditRole || !isValueCell(cell) || !store || (value.toDouble() < 0 && !table.allowsNegative))
+        if (role != Qt::EditRole || !isValueCell(cell) || !cellStore || (value.toDouble() < 0 && !table.allowsNegative))
             return false;
         auto changed = row(cell.row());
         const auto oldValue = ::value(changed, field(cell));
         setCellValue(changed, field(cell), value.toDouble());
         if (oldValue != ::value(changed, field(cell)))
-            store->set({store->sheetName, changed, field(cell), describeCell(changed, field(cell))});
+            cellStore->set({cellStore->sheetName, changed, field(cell), describeCell(changed, field(cell))});
         return true;
     }
 
@@ -86,7 +87,7 @@ public:
     }
 
     const AutoSaveSheet::Table table;
-    CellStore *store = nullptr;
+    CellStore *cellStore = nullptr;
 };
 
 static QList<int> widthsOf(const QList<GridColumn> &columns)
@@ -122,7 +123,7 @@ void AutoSaveSheet::load(const QString &sheet)
     requestedSheet = sheet;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
-    if (store && store->sheetName != sheet && (state() != EditingState || isInvalidCellOpen(this)))
+    if (cellStore && cellStore->sheetName != sheet && (state() != EditingState || isInvalidCellOpen(this)))
         showSheet(nullptr);
     const auto newStore = CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrent,
                                                   cellModel->table.identity, cellModel->table.isRecordPerRow);
@@ -135,7 +136,7 @@ void AutoSaveSheet::load(const QString &sheet)
                        };
                        // If the user is typing, the rows are replaced later, because that would close
                        // the cell editor and discard its text.
-                       if (state() == EditingState && (store == newStore || !isInvalidCellOpen(this)))
+                       if (state() == EditingState && (cellStore == newStore || !isInvalidCellOpen(this)))
                            showDeferredRows = showLoadedRows;
                        else
                            showLoadedRows();
@@ -160,9 +161,9 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
     if (const auto cell = currentIndex(); cell.isValid())
         lastCurrentCell = {cellModel->row(cell.row()), cell.column()};
     const int scrollPosition = verticalScrollBar()->value();
-    if (store != next) {
-        if (store)
-            store->disconnect(this);
+    if (cellStore != next) {
+        if (cellStore)
+            cellStore->disconnect(this);
         if (next) {
             connect(next.get(), &CellStore::valueChanged, this, [this](const QVariant &row, const QByteArray &field) {
                 if (const int at = cellModel->findRow(row); at >= 0)
@@ -170,10 +171,10 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
             });
             connect(next.get(), &CellStore::outcomeUnknown, this, &AutoSaveSheet::reload);
         }
-        store = next;
-        cellModel->store = next.get();
+        cellStore = next;
+        cellModel->cellStore = next.get();
     }
-    cellModel->setRows(store ? store->rowsWithPendingValues() : QVariantList());
+    cellModel->setRows(cellStore ? cellStore->rowsWithPendingValues() : QVariantList());
     if (const int at = std::max(0, cellModel->findRow(lastCurrentCell.first));
         lastCurrentCell.first.isValid() && at < cellModel->rowCount())
         setCurrentIndex(cellModel->index(at, lastCurrentCell.second));
@@ -195,7 +196,7 @@ void AutoSaveSheet::setAndSave(const QString &sheet, const QVariant &row, const 
 
 void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &then)
 {
-    store ? store->notifyWhenSaved(then) : then({});
+    cellStore ? cellStore->notifyWhenSaved(then) : then({});
 }
 
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
@@ -209,7 +210,8 @@ void AutoSaveSheet::openEditorOrExplain(const QModelIndex &cell)
 {
     const auto &row = cellModel->row(cell.row());
     const auto field = cellModel->field(cell);
-    if (const auto open = cellModel->table.editorOpenerFor ? cellModel->table.editorOpenerFor(row, field) : nullptr)
+    if (const auto open =
+            cellModel->table.createEditorOpener ? cellModel->table.createEditorOpener(row, field) : nullptr)
         runCatchingErrors(open);
     else if (const auto reason = cellModel->table.lockReason ? cellModel->table.lockReason(row, field) : QString();
              !reason.isEmpty())

@@ -19,7 +19,7 @@ class AutoSaveSheetModel;
 //         .save = [](const CellValue &cell, const Callback<> &saved) { // cell.sheet is the year
 //             BudgetFacadeService::saveOrUpdateBudget(budgetOf(cell), saved);
 //         },
-//         .editorOpenerFor = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
+//         .createEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
 //             if (value(item, "targetCode") != "D")
 //                 return {};
 //             return [=, this] { openDays(item, month); };
@@ -49,7 +49,7 @@ public:
         bool isRecordPerRow = false;
         // Optional. For values that aren't edited in their cell: returns a function that opens the editor. Returns an
         // empty function for all other values.
-        std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> editorOpenerFor{};
+        std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> createEditorOpener{};
         // Optional. Returns the reason why a value can't be changed, as a text or its language key; empty if it can.
         std::function<QString(const QVariant &row, const QByteArray &field)> lockReason{};
         AmountFormat amountFormat{};
@@ -81,7 +81,7 @@ private:
     void openEditorOrExplain(const QModelIndex &cell);
 
     AutoSaveSheetModel *const cellModel;
-    std::shared_ptr<CellStore> store;
+    std::shared_ptr<CellStore> cellStore;
     QString requestedSheet;
     // The row and column of the current cell, which stays the current one in the next sheet.
     std::pair<QVariant, int> lastCurrentCell;

@@ -57,7 +57,7 @@ private:
     quint16 count = 0;
 };
 
-QString textCell(QString text)
+QString createTextCellXml(QString text)
 {
     text.removeIf([](QChar c) { return c < u' ' && c != u'\n' && c != u'\t'; });
     return "<c t=\"inlineStr\"><is><t xml:space=\"preserve\">" + text.toHtmlEscaped() + "</t></is></c>";
@@ -72,19 +72,19 @@ QString addMissingYear(const QString &text, const QDateTime &date)
 
 } // namespace
 
-QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &grid)
+QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, const Grid &grid)
 {
     const auto &model = *grid.model();
     QString widths, sheet = "<row>";
     QList<int> columns;
     for (int i = 0; i < model.columnCount(); ++i)
-        if (model.columns[i].kind != GridColumn::Select) {
+        if (model.columns[i].kind != GridColumn::SelectionCheckBox) {
             columns.append(i);
             // The unit of the widths is a character, which is about seven points wide.
             widths += QStringLiteral("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>")
                           .arg(columns.size())
                           .arg(grid.columnWidth(i) / Theme::scale() / 7, 0, 'f', 1);
-            sheet += textCell(model.headerData(i, Qt::Horizontal).toString());
+            sheet += createTextCellXml(model.headerData(i, Qt::Horizontal).toString());
         }
     sheet += "</row>";
     const std::function<void(const QVariantList &)> addRows = [&](const QVariantList &rows) {
@@ -94,7 +94,7 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
                 const auto text = addMissingYear(model.localizedText(row, i),
                                                  localizedValue(row, model.columns[i].field).toDateTime());
                 const bool isNumberCell = isNumber(model.cellValue(row, i)) && !text.isEmpty();
-                sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : textCell(text);
+                sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }
             sheet += "</row>";
             if (model.isTree && !hasUnloadedLines(row))
@@ -144,7 +144,7 @@ void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
     dialog->setDefaultSuffix("xlsx");
     QObject::connect(dialog, &QFileDialog::fileSelected, grid, [rows, grid](const QString &path) {
         QSaveFile file(path);
-        if (file.open(QIODevice::WriteOnly) && file.write(spreadsheet(rows, *grid)) >= 0 && file.commit())
+        if (file.open(QIODevice::WriteOnly) && file.write(createSpreadsheetContent(rows, *grid)) >= 0 && file.commit())
             QDesktopServices::openUrl(QUrl::fromLocalFile(path));
         else
             TheAlert::show(path + "\n" + file.errorString());

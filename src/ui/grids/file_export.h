@@ -12,6 +12,6 @@ void exportXls(const QVariantList &rows, Grid *grid);
 
 // Returns the content of the spreadsheet file. A text is always stored as a text, even if it looks like a number or a
 // formula.
-QByteArray spreadsheet(const QVariantList &rows, const Grid &grid);
+QByteArray createSpreadsheetContent(const QVariantList &rows, const Grid &grid);
 
 } // namespace FileExportUtil

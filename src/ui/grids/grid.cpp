@@ -43,8 +43,8 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     connect(recordModel, &RecordModel::dataChanged, this, [this] { fittedRows.clear(); });
     connect(recordModel, &RecordModel::rowsInserted, this, [this] { currentRowReason = SelectedByUser; });
     connect(recordModel, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
-        if (rowsAfterEditing)
-            for (auto &next : *rowsAfterEditing)
+        if (rowsToShowAfterEditing)
+            for (auto &next : *rowsToShowAfterEditing)
                 if (recordModel->keyOf(next) == recordModel->key(row))
                     setValue(next, field, value(recordModel->row(row), field));
         Q_EMIT edited(row, field);
@@ -65,7 +65,7 @@ void Grid::setColumns(const QList<GridColumn> &columns)
         setColumnWidth(i, Theme::size(columns[i].width));
         hasMultilineCells |= columns[i].kind == GridColumn::NameList || columns[i].kind == GridColumn::Wrapped ||
                              columns[i].kind == GridColumn::RichText;
-        if (columns[i].kind == GridColumn::Select)
+        if (columns[i].kind == GridColumn::SelectionCheckBox)
             setSelectionMode(ExtendedSelection);
     }
     fittedRows.clear();
@@ -91,7 +91,7 @@ void Grid::setRows(const QVariantList &rows)
         return position >= 0 && position == currentIndex().row();
     };
     if (state() == EditingState && (!isInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
-        rowsAfterEditing = rows;
+        rowsToShowAfterEditing = rows;
         return;
     }
     if (rows.isEmpty())
@@ -271,7 +271,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setCurrentIndex(editedCell);
     else if (step)
         currentRowReason = ReachedByEnter;
-    if (const auto rows = std::exchange(rowsAfterEditing, {}))
+    if (const auto rows = std::exchange(rowsToShowAfterEditing, {}))
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
@@ -290,7 +290,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setCurrentIndex(nextCell);
         currentRowReason = ReachedByEnter;
     } else if (currentRowReason == ReachedByEnter) {
-        currentRowReason = EnterInLastRow;
+        currentRowReason = EnterPressedInLastRow;
     }
 }
 
@@ -365,7 +365,7 @@ bool Grid::focusNextPrevChild(bool next)
 
 bool Grid::rejectTypingIfNotEditable() const
 {
-    if (currentRowReason == EnterInLastRow)
+    if (currentRowReason == EnterPressedInLastRow)
         TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
     else if (canEdit && !canEdit(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
         TypeAhead::ignoreKeysUntilPause(
@@ -451,7 +451,7 @@ void Grid::paintEvent(QPaintEvent *event)
 // Toggles the checkbox in a cell. Returns false if there is none.
 bool Grid::toggleCell(const QModelIndex &cell)
 {
-    if (recordModel->columns[cell.column()].kind == GridColumn::Select) {
+    if (recordModel->columns[cell.column()].kind == GridColumn::SelectionCheckBox) {
         selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
         selectionModel()->select(cell, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
         return true;
@@ -463,14 +463,14 @@ void Grid::mousePressEvent(QMouseEvent *event)
 {
     OCContainer::stopIgnoringEnter(this);
     currentRowReason = SelectedByUser;
-    isPreselected = false;
+    isSelectedAfterRemoval = false;
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
     pressedCell = cell;
     pressedRowKey.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
-        if (recordModel->columns[cell.column()].kind != GridColumn::Select && toggleCell(cell))
+        if (recordModel->columns[cell.column()].kind != GridColumn::SelectionCheckBox && toggleCell(cell))
             return;
         if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
             MessageLink::open(link);
@@ -512,7 +512,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
         OCContainer::stopIgnoringEnter(this);
         currentRowReason = changesColumn ? currentRowReason : SelectedByUser;
     }
-    if (isArrow && hasNoModifier && std::exchange(isPreselected, false))
+    if (isArrow && hasNoModifier && std::exchange(isSelectedAfterRemoval, false))
         return;
     // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
     // MultiSelection, arrow keys don't select rows, because Space does.
@@ -584,7 +584,7 @@ void Grid::contextMenuEvent(QContextMenuEvent *event)
 QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
 {
     if (dynamic_cast<const QMouseEvent *>(event) && index.isValid() &&
-        recordModel->columns[index.column()].kind == GridColumn::Select)
+        recordModel->columns[index.column()].kind == GridColumn::SelectionCheckBox)
         return event->type() == QEvent::MouseButtonPress ? QItemSelectionModel::Toggle | QItemSelectionModel::Rows
                                                          : QItemSelectionModel::NoUpdate;
     if (!useCtrlKey && event && event->type() == QEvent::MouseButtonPress) {
@@ -614,11 +614,11 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
     horizontalHeader()->viewport()->update();
     if (isReplacingRows)
         return;
-    isPreselected = false;
+    isSelectedAfterRemoval = false;
     Q_EMIT rowsSelected();
 }
 
-int Grid::requiredWidth(int column) const
+int Grid::requiredColumnWidth(int column) const
 {
     const auto *head = static_cast<const SelectAllHeader *>(horizontalHeader());
     return std::max(head->captionWidth(column), recordModel->columns[column].kind == GridColumn::Text
@@ -639,7 +639,7 @@ bool Grid::mustFitColumnsAgain() const
     for (int i = 0; i < recordModel->columnCount(); ++i) {
         if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
             continue;
-        const int neededWidth = requiredWidth(i), missingWidth = neededWidth - columnWidth(i);
+        const int neededWidth = requiredColumnWidth(i), missingWidth = neededWidth - columnWidth(i);
         const bool needsFullWidth =
             scrolls && isNearDefaultWidth(neededWidth, Theme::size(recordModel->columns[i].width));
         if (missingWidth > 0 && (needsFullWidth || recordModel->isNumberColumn(i)))
@@ -672,7 +672,7 @@ void Grid::fitColumnWidths()
         const bool isText = column.kind == GridColumn::Text;
         const bool isNumber = isText && recordModel->isNumberColumn(i);
         // The user needs space to type a text, even if the cells are still empty.
-        const int neededWidth = std::max(requiredWidth(i), column.editor && !isNumber ? defaultWidth : 0),
+        const int neededWidth = std::max(requiredColumnWidth(i), column.createEditor && !isNumber ? defaultWidth : 0),
                   widthWithArrow =
                       isText ? std::max(horizontalHeader()->sectionSizeHint(i), neededWidth) : defaultWidth;
         if (isText ? !isNumber : column.kind == GridColumn::Wrapped)

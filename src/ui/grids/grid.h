@@ -74,10 +74,10 @@ public:
     void selectWhere(const std::function<bool(const QVariant &row)> &matches);
     // Selects a row because the selected one was removed. The user hasn't chosen it, so their first arrow key only
     // confirms this row and doesn't move to the next one.
-    void preselectRow(int row)
+    void selectRowAfterRemoval(int row)
     {
         selectRow(row);
-        isPreselected = true;
+        isSelectedAfterRemoval = true;
     }
     // To select a row that an action has added: save rowKeys() before the rows are loaded again, and pass them to
     // selectAddedRow() afterwards. If no row was added, it clears the selection.
@@ -87,8 +87,8 @@ public:
     using QTableView::edit;
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
-    bool isRowSelectedByUser() const { return currentRowReason == SelectedByUser; }
-    void setRowSelectedByUser(bool chosen) { currentRowReason = chosen ? SelectedByUser : ReachedByEnter; }
+    bool isCurrentRowSelectedByUser() const { return currentRowReason == SelectedByUser; }
+    void setCurrentRowSelectedByUser(bool chosen) { currentRowReason = chosen ? SelectedByUser : ReachedByEnter; }
 
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
     // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
@@ -155,16 +155,16 @@ private:
     bool toggleCell(const QModelIndex &cell);
     void notifyRowPicked(const QModelIndex &cell);
     void fitColumnWidths();
-    int requiredWidth(int column) const;
+    int requiredColumnWidth(int column) const;
     bool mustFitColumnsAgain() const;
     void fitRowHeights();
 
     RecordModel *recordModel;
     QPersistentModelIndex pressedCell; // the cell that was last pressed with the mouse
     QString pressedRowKey;
-    std::optional<QVariantList> rowsAfterEditing; // rows that have arrived while the user was typing
+    std::optional<QVariantList> rowsToShowAfterEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
-    bool isPreselected = false;          // the selected row wasn't chosen by the user
+    bool isSelectedAfterRemoval = false; // the selected row wasn't chosen by the user
     bool isReplacingFilledValue = false; // the open cell editor replaces a value of a cell that wasn't to be filled
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
@@ -172,5 +172,5 @@ private:
     QSet<int> fittedRows{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
-    enum { SelectedByUser, ReachedByEnter, EnterInLastRow } currentRowReason = SelectedByUser;
+    enum { SelectedByUser, ReachedByEnter, EnterPressedInLastRow } currentRowReason = SelectedByUser;
 };

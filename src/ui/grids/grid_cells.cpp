@@ -5,7 +5,7 @@
 #include "ui/forms/control.h"
 #include "ui/forms/field_error.h"
 #include "ui/grids/record_model.h"
-#include "ui/theme/html_text.h"
+#include "ui/theme/untrusted_html_document.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QApplication>
@@ -35,9 +35,9 @@ int textMargin() { return Theme::size(Theme::Gap); }
 
 // Returns the area for formatted text in a cell. The text has its own margin, which is subtracted, so that it is
 // aligned with the texts of other cells.
-QRect messageRect(const QRect &cell)
+QRect richTextRect(const QRect &cell)
 {
-    const int extraMargin = textMargin() - int(HtmlText({}, {}).documentMargin());
+    const int extraMargin = textMargin() - int(UntrustedHtmlDocument({}, {}).documentMargin());
     return cell.adjusted(extraMargin, 0, -extraMargin, 0);
 }
 
@@ -66,7 +66,8 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
     GridDelegate::initStyleOption(option, index);
     if (recordModel->isTree && index.column() == 0)
         option->rect.setLeft(branchArrowRect(option->rect, index).right());
-    if (recordModel->columns[index.column()].editor) // the icon of an editable cell is at its end, as in an input field
+    if (recordModel->columns[index.column()]
+            .createEditor) // the icon of an editable cell is at its end, as in an input field
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (recordModel->columns[index.column()].kind) {
     case GridColumn::NameList:
@@ -78,7 +79,7 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
     case GridColumn::RichText:
         option->text.clear();
         break;
-    case GridColumn::Select:
+    case GridColumn::SelectionCheckBox:
         option->features |= QStyleOptionViewItem::HasCheckIndicator;
         option->checkState = option->state & QStyle::State_Selected ? Qt::Checked : Qt::Unchecked;
         break;
@@ -106,13 +107,15 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
     const auto kind = recordModel->columns[index.column()].kind;
     if (kind == GridColumn::RichText) {
         painter->save();
-        const auto messageArea = messageRect(option.rect);
+        const auto messageArea = richTextRect(option.rect);
         painter->translate(messageArea.topLeft());
-        HtmlText(recordModel->text(recordModel->row(index.row()), index.column()), option.font, messageArea.width())
+        UntrustedHtmlDocument(recordModel->text(recordModel->row(index.row()), index.column()), option.font,
+                              messageArea.width())
             .drawContents(painter, QRectF(QPointF(), messageArea.size()));
         painter->restore();
     }
-    const auto audited = kind == GridColumn::Select ? value(recordModel->row(index.row()), "auditTag") : QVariant();
+    const auto audited =
+        kind == GridColumn::SelectionCheckBox ? value(recordModel->row(index.row()), "auditTag") : QVariant();
     const bool isNotAudited = audited.isValid() && audited.toString() != u"1";
     const bool isBranch = recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row());
     if (!isNotAudited && !isBranch)
@@ -164,7 +167,7 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
 
 QWidget *GridCellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
-    auto *editor = recordModel->columns[index.column()].editor(parent, recordModel->row(index.row()));
+    auto *editor = recordModel->columns[index.column()].createEditor(parent, recordModel->row(index.row()));
     if (!editor) // this row can't be edited
         return nullptr;
     editor->setParent(parent);
@@ -213,9 +216,9 @@ QString GridCellDelegate::linkAt(const QRect &cell, const QModelIndex &index, QP
 {
     if (recordModel->columns[index.column()].kind != GridColumn::RichText)
         return {};
-    const auto messageArea = messageRect(cell);
-    const HtmlText message(recordModel->text(recordModel->row(index.row()), index.column()), QFont(),
-                           messageArea.width());
+    const auto messageArea = richTextRect(cell);
+    const UntrustedHtmlDocument message(recordModel->text(recordModel->row(index.row()), index.column()), QFont(),
+                                        messageArea.width());
     return message.documentLayout()->anchorAt(point - messageArea.topLeft());
 }
 
@@ -230,7 +233,8 @@ int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
     case GridColumn::Wrapped:
         return metrics.boundingRect(0, 0, textWidth, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
     case GridColumn::RichText:
-        return int(std::ceil(HtmlText(text, QFont(), messageRect({0, 0, width, 0}).width()).size().height()));
+        return int(
+            std::ceil(UntrustedHtmlDocument(text, QFont(), richTextRect({0, 0, width, 0}).width()).size().height()));
     default:
         return 0;
     }
@@ -245,7 +249,7 @@ SelectAllHeader::SelectAllHeader(QTableView *view, const RecordModel *records, D
 void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     GridHeader::paintSection(painter, rect, section);
-    if (recordModel->columns.value(section).kind != GridColumn::Select)
+    if (recordModel->columns.value(section).kind != GridColumn::SelectionCheckBox)
         return;
     const auto *selection = view->selectionModel();
     const int rows = recordModel->rowCount();
@@ -260,7 +264,7 @@ void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int sec
 void SelectAllHeader::mouseReleaseEvent(QMouseEvent *event)
 {
     const int section = logicalIndexAt(event->pos());
-    if (recordModel->columns.value(section).kind != GridColumn::Select) {
+    if (recordModel->columns.value(section).kind != GridColumn::SelectionCheckBox) {
         GridHeader::mouseReleaseEvent(event);
         return;
     }

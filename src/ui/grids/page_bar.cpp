@@ -25,24 +25,24 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
         connect(button, &QPushButton::clicked, this, [this, page = std::move(page)] { goToPage(page()); });
         return button;
     };
-    beginButton = makePageButton([] { return 1; });
-    previousButton = makePageButton([this] { return currentPage - 1; });
+    firstPageButton = makePageButton([] { return 1; });
+    previousPageButton = makePageButton([this] { return currentPage - 1; });
     nextButton = makePageButton([this] { return currentPage + 1; });
-    endButton = makePageButton([this] { return totalPage; });
-    DoubleClickFilter::allowRepeatedClicks(previousButton);
+    lastPageButton = makePageButton([this] { return totalPage; });
+    DoubleClickFilter::allowRepeatedClicks(previousPageButton);
     DoubleClickFilter::allowRepeatedClicks(nextButton);
-    beginButton->setText(QStringLiteral("1"));
-    previousButton->setIcon(icon("left"));
+    firstPageButton->setText(QStringLiteral("1"));
+    previousPageButton->setIcon(icon("left"));
     nextButton->setIcon(icon("right"));
 
-    Row row{noMargin, stretch, recordLabel, beginButton, previousButton};
+    Row row{noMargin, stretch, recordLabel, firstPageButton, previousPageButton};
     for (int i = 0; i < 4; ++i) {
         pageButtons.append(makePageButton([this, i] { return pageButtons[i]->text().toInt(); }));
         pageButtons[i]->setCheckable(true);
         row->addWidget(pageButtons[i]);
     }
     row->addWidget(nextButton);
-    row->addWidget(endButton);
+    row->addWidget(lastPageButton);
     row->addWidget(inputPage);
     row.attachTo(this);
 
@@ -74,7 +74,8 @@ void PageBar::fetchPage(int page)
     // The grid still shows the previous page until the reply arrives, so the button of that page has to stay checked.
     updateButtons();
     if (fetch)
-        fetch(page, pageSize, {this, latestRequest([this, page](const Container &answer) { showPage(page, answer); })});
+        fetch(page, pageSize,
+              {this, latestRequest([this, page](const Container &answer) { handlePageReply(page, answer); })});
 }
 
 void PageBar::clear()
@@ -87,7 +88,7 @@ void PageBar::clear()
     updateButtons();
 }
 
-void PageBar::showPage(int page, const Container &answer)
+void PageBar::handlePageReply(int page, const Container &answer)
 {
     totalRecords = answer.totalRows;
     totalPage = pageSize > 0 ? (answer.totalRows + pageSize - 1) / pageSize : 1;
@@ -119,11 +120,11 @@ void PageBar::updateButtons()
         pageButtons[i]->setChecked(page == currentPage);
         pageButtons[i]->setVisible(page <= window.last);
     }
-    endButton->setText(QString::number(totalPage));
-    beginButton->setVisible(window.begin);
-    previousButton->setVisible(window.previous && !isNarrow);
+    lastPageButton->setText(QString::number(totalPage));
+    firstPageButton->setVisible(window.begin);
+    previousPageButton->setVisible(window.previous && !isNarrow);
     nextButton->setVisible(window.next && !isNarrow);
-    endButton->setVisible(window.end);
+    lastPageButton->setVisible(window.end);
     inputPage->setVisible(totalPage > pageButtons.size());
 }
 

@@ -46,7 +46,7 @@ public:
 
 private:
     void fetchPage(int page);
-    void showPage(int page, const Container &answer);
+    void handlePageReply(int page, const Container &answer);
     void updateButtons();
 
     Grid *grid;
@@ -55,7 +55,7 @@ private:
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
     StaleReplyFilter latestRequest;
-    QPushButton *beginButton, *previousButton, *nextButton, *endButton;
+    QPushButton *firstPageButton, *previousPageButton, *nextButton, *lastPageButton;
     QList<QPushButton *> pageButtons;
     QLineEdit *inputPage;
     ElidedLabel *recordLabel;

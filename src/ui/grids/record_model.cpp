@@ -255,7 +255,7 @@ bool RecordModel::toggle(const QModelIndex &cell)
         return setData(cell, !checkValue.toBool());
     if (column.kind == GridColumn::CheckBox)
         return setData(cell, state == u"T" ? "F" : "T");
-    if (column.kind != GridColumn::TriStateBox)
+    if (column.kind != GridColumn::TriStateCheckBox)
         return false;
 
     setCheckState(*node, column.field, state == checked ? unchecked : checked);
@@ -342,10 +342,11 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
         return {};
     const auto &column = columns[index.column()];
     const auto &row = displayedNodes[index.row()]->row;
-    const bool isCheckBox = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateBox;
+    const bool isCheckBox = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateCheckBox;
     switch (role) {
     case Qt::DisplayRole:
-        return isCheckBox || column.kind == GridColumn::Select ? QString() : localizedText(row, index.column());
+        return isCheckBox || column.kind == GridColumn::SelectionCheckBox ? QString()
+                                                                          : localizedText(row, index.column());
     case Qt::EditRole:
         return value(row, column.field);
     case Qt::CheckStateRole:
@@ -393,7 +394,7 @@ QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int r
 Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
 {
     auto flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren;
-    if (index.isValid() && columns[index.column()].editor)
+    if (index.isValid() && columns[index.column()].createEditor)
         flags |= Qt::ItemIsEditable;
     return flags;
 }
@@ -405,7 +406,7 @@ bool RecordModel::showsDatesAsText(const Nodes &nodes, int column) const
         return false;
     for (const auto &node : nodes)
         if (const auto fieldValue = value(node->row, columns[column].field); !valueToText(fieldValue).isEmpty())
-            return DateUtils::toDate(fieldValue).isValid() &&
+            return DateUtils::toDateTime(fieldValue).isValid() &&
                    cellValue(node->row, column).typeId() == QMetaType::QString;
     return false;
 }
@@ -428,7 +429,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
     const bool sortsByField = showsDatesAsText(nodes, column);
     const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
         const auto fieldValue = value(row, columns[column].field);
-        const auto date = DateUtils::toDate(fieldValue);
+        const auto date = DateUtils::toDateTime(fieldValue);
         return date.isValid() || valueToText(fieldValue).isEmpty() ? date : cellValue(row, column);
     };
     std::vector<Key> keys;

@@ -13,12 +13,12 @@ struct GridColumn
 {
     enum Kind : quint8 {
         Text,
-        NameList,    // names separated by semicolons, each shown in its own line
-        Wrapped,     // text that is wrapped to several lines
-        CheckBox,    // a checkbox for a field with the value "T" or "F", or true or false
-        TriStateBox, // a checkbox for "checked", "unchecked", or "indeterminate" if only some children are checked
-        Select,      // a checkbox that selects the row
-        RichText,    // formatted text with links
+        NameList,         // names separated by semicolons, each shown in its own line
+        Wrapped,          // text that is wrapped to several lines
+        CheckBox,         // a checkbox for a field with the value "T" or "F", or true or false
+        TriStateCheckBox, // a checkbox for "checked", "unchecked", or "indeterminate" if only some children are checked
+        SelectionCheckBox, // a checkbox that selects the row
+        RichText,          // formatted text with links
     };
 
     QByteArray field{}; // such as "masterBase.rmno", or "descript|descriptEn" for two languages: see localizedValue()
@@ -30,7 +30,7 @@ struct GridColumn
     // this returns a text, the column is still sorted by date.
     std::function<QVariant(const QVariant &row)> text{};
     std::function<QIcon(const QVariant &row)> icon{};
-    std::function<QWidget *(QWidget *parent, const QVariant &row)> editor{};
+    std::function<QWidget *(QWidget *parent, const QVariant &row)> createEditor{};
 };
 
 // Returns the value of a field. "descript|descriptEn" stands for two fields: the first one is used if the program's

@@ -26,7 +26,7 @@ public:
     {
         auto *input = new NumericTextinput(sheet->amountFormat, parent);
         input->setFrame(false);
-        connect(input, &QLineEdit::textEdited, sheet, &SheetTable::typingChanged);
+        connect(input, &QLineEdit::textEdited, sheet, &SheetTable::uncommittedInputChanged);
         return input;
     }
 
@@ -36,7 +36,7 @@ public:
         if (const auto error = fieldError(editor); !error.isEmpty())
             showFieldHint(sheet, error);
         else if (input->isModified())
-            sheet->writeNumber(sheet->editTargets, input->text());
+            sheet->writeNumber(sheet->cellsToWrite, input->text());
     }
 
 protected:
@@ -96,7 +96,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setSelectionMode(ContiguousSelection);
     setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
     setVerticalScrollMode(ScrollPerPixel);
-    TypeAhead::protectAmountField(this);
+    TypeAhead::ignoreUnintendedKeysInField(this);
 
     // The columns that don't scroll are a separate table. It is placed above the row headers, which are as wide as
     // these columns.
@@ -180,7 +180,7 @@ void SheetTable::selectRows(int from, int to)
     setFocus();
 }
 
-bool SheetTable::isTyping() const
+bool SheetTable::hasUncommittedInput() const
 {
     const auto *input = qobject_cast<QLineEdit *>(indexWidget(editedCell));
     return state() == EditingState && input && input->isModified();
@@ -205,10 +205,10 @@ void SheetTable::writeNumber(const QModelIndexList &cells, const QString &text)
     for (const auto &cell : cells)
         areAllWritten &= writeNumber(cell, text);
     if (!areAllWritten)
-        showRejectedToast(text);
+        showRejectedValueToast(text);
 }
 
-void SheetTable::showRejectedToast(const QString &text)
+void SheetTable::showRejectedValueToast(const QString &text)
 {
     showToast(LanguageUtil::getMessage(Language::text("sheet_refused"), text), ToastKind::Error);
 }
@@ -264,8 +264,8 @@ void SheetTable::paste()
         }
     }
     if (!rejectedTexts.isEmpty())
-        showRejectedToast(rejectedTexts.size() > 5 ? rejectedTexts.first(5).join(", ") + u'…'
-                                                   : rejectedTexts.join(", "));
+        showRejectedValueToast(rejectedTexts.size() > 5 ? rejectedTexts.first(5).join(", ") + u'…'
+                                                        : rejectedTexts.join(", "));
 }
 
 bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
@@ -280,7 +280,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     const auto selected = selectedIndexes();
     if (isByUser && state() != EditingState) {
         editedCell = index;
-        editTargets = selected.contains(index) ? selected : QModelIndexList{index};
+        cellsToWrite = selected.contains(index) ? selected : QModelIndexList{index};
     }
     const bool hasOpened = QTableView::edit(index, trigger, event);
     if (auto *input = indexWidget(index); hasOpened && input && trigger == AnyKeyPressed)
@@ -290,7 +290,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
 
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const bool isSingleCell = editTargets.size() == 1 && currentIndex() == editedCell;
+    const bool isSingleCell = cellsToWrite.size() == 1 && currentIndex() == editedCell;
     const bool isAccepted = hint != QAbstractItemDelegate::RevertModelCache;
     QTableView::closeEditor(editor, isAccepted ? QAbstractItemDelegate::NoHint : hint);
     if (isSingleCell && hint == QAbstractItemDelegate::SubmitModelCache)
@@ -298,7 +298,7 @@ void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint
     else if (isSingleCell &&
              (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem))
         moveCurrentCell(Qt::Horizontal, hint == QAbstractItemDelegate::EditNextItem ? 1 : -1);
-    Q_EMIT typingChanged();
+    Q_EMIT uncommittedInputChanged();
 }
 
 bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)

@@ -33,13 +33,13 @@ public:
     // values from the row above.
     void copyFirstRowDown();
     // Whether a cell editor contains a value that isn't in the model yet.
-    bool isTyping() const;
+    bool hasUncommittedInput() const;
 
 Q_SIGNALS:
     // The user has moved to this cell, or has clicked it again.
     void cellSelected(const QModelIndex &cell);
     void headerClicked(int column);
-    void typingChanged();
+    void uncommittedInputChanged();
     // The user has tried to type in a cell that can't be edited.
     void readOnlyEditAttempted(const QModelIndex &cell);
 
@@ -60,11 +60,11 @@ private:
     // or the model rejects it.
     bool writeNumber(const QModelIndex &cell, const QString &text);
     void writeNumber(const QModelIndexList &cells, const QString &text);
-    void showRejectedToast(const QString &text);
+    void showRejectedValueToast(const QString &text);
     void copy() const;
     void paste();
     void fitColumns();
 
     QPersistentModelIndex editedCell;
-    QModelIndexList editTargets; // the cells to which the typed value will be written
+    QModelIndexList cellsToWrite; // the cells to which the typed value will be written
 };

@@ -35,7 +35,7 @@ const Kind *findSelfOrAncestor(const QWidget *widget)
 bool hasButtonJustChanged(const QWidget *widget, bool isTargetChanged)
 {
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
-    return !DoubleClickFilter::acceptsDoubleClick(widget) && !findSelfOrAncestor<Popup>(widget) &&
+    return !DoubleClickFilter::acceptsBothClicks(widget) && !findSelfOrAncestor<Popup>(widget) &&
            std::ranges::any_of(changedButtons, [=](const ChangedButton &changed) {
                return changed.button == button && changed.appliesToOtherRow == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
@@ -55,9 +55,9 @@ void addChangedButton(const QObject *object, bool isTargetChanged)
 
 void DoubleClickFilter::recordWidgetShown(const QObject *object) { addChangedButton(object, false); }
 
-void DoubleClickFilter::recordButtonRowChange(const QObject *object) { addChangedButton(object, true); }
+void DoubleClickFilter::recordButtonTargetChange(const QObject *object) { addChangedButton(object, true); }
 
-bool DoubleClickFilter::acceptsDoubleClick(const QWidget *widget)
+bool DoubleClickFilter::acceptsBothClicks(const QWidget *widget)
 {
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
     return !button || button->isCheckable() || button->property(repeatedClicksProperty).toBool();
@@ -100,7 +100,7 @@ bool DoubleClickFilter::acceptsPress(const QMouseEvent &press)
     lastPress.lastPressTime = press.timestamp();
     lastPress.button = press.button();
     lastPress.wasRepeated = isRepeated;
-    return !isTargetUnseen && (!isRepeated || (widget == lastPress.widget && acceptsDoubleClick(widget)));
+    return !isTargetUnseen && (!isRepeated || (widget == lastPress.widget && acceptsBothClicks(widget)));
 }
 
 void DoubleClickFilter::allowRepeatedClicks(QAbstractButton *button)

@@ -24,7 +24,7 @@ bool FocusGuard::restoreFocus(QWidget *field) const
 {
     auto *newFocus = QApplication::focusWidget();
     if (field != lastUserFocus || !newFocus || newFocus == field || newFocus->window() != field->window() ||
-        !field->isVisible() || !field->isEnabled() || !Popup::isReachable(field))
+        !field->isVisible() || !field->isEnabled() || !Popup::canUserReach(field))
         return false;
     const bool isFocusChangeAllowed = UserAction::current().isLatest();
     if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(newFocus))

@@ -13,7 +13,7 @@
 #include <QLineEdit>
 
 // If more milliseconds pass between two key presses, the second one begins a new text.
-static constexpr qint64 maxKeyInterval = 1500;
+static constexpr qint64 maxKeyIntervalInText = 1500;
 
 qint64 KeyFilter::now()
 {
@@ -32,14 +32,14 @@ void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::millis
     requiredIdleTime = requiredPause.count();
     if (!message.isEmpty()) {
         showToast(message, ToastKind::Error);
-        toast = currentToast();
+        ignoredKeysToast = currentToast();
     }
 }
 
 void KeyFilter::stopIgnoringKeys()
 {
     ignoresUntilPause = false;
-    delete toast;
+    delete ignoredKeysToast;
 }
 
 bool KeyFilter::ignoresKey(const QKeyEvent &key) const
@@ -62,7 +62,7 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
 
 // Whether the user can't have read the focused popup yet. `idle` is the time since their last key press in
 // milliseconds. A question also needs a minimum time, even if the user wasn't typing when it appeared.
-bool KeyFilter::isNewPanelUnread(qint64 idle)
+bool KeyFilter::isFocusedPopupUnread(qint64 idle)
 {
     const auto since = Popup::unnoticedPopupAge();
     if (!since)
@@ -128,7 +128,7 @@ bool KeyFilter::isTextFromOtherField(QObject *field, const QKeyEvent &key, qint6
         textStartField = nullptr;
         return false;
     }
-    if (pressedAt - std::exchange(lastTextKeyTime, pressedAt) > maxKeyInterval)
+    if (pressedAt - std::exchange(lastTextKeyTime, pressedAt) > maxKeyIntervalInText)
         textStartField = nullptr;
     // In a table, the first key opens a cell editor, which receives the following keys. Both count as the same field.
     const auto *list = qobject_cast<QAbstractItemView *>(textStartField);

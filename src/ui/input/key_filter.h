@@ -30,9 +30,9 @@ public:
     qint64 idleTime() const { return now() - lastKeyTime; }
     // Whether the focused popup has opened by itself, for example after a reply, and the user hasn't had time to read
     // it.
-    bool isNewPanelUnread() const { return isNewPanelUnread(now() - lastKeyTime); }
-    // Like isNewPanelUnread(), but for the time before the current key press.
-    bool wasNewPanelUnread() const { return isNewPanelUnread(idleBeforeKey); }
+    bool isFocusedPopupUnread() const { return isFocusedPopupUnread(now() - lastKeyTime); }
+    // Like isFocusedPopupUnread(), but for the time before the current key press.
+    bool wasFocusedPopupUnread() const { return isFocusedPopupUnread(idleBeforeKey); }
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 
     // Registers a payment form. It ignores keys that were pressed before it was displayed.
@@ -49,10 +49,10 @@ public:
     void endTextEntry() { textStartField = nullptr; }
 
 private:
-    static bool isNewPanelUnread(qint64 idle);
+    static bool isFocusedPopupUnread(qint64 idle);
 
     bool ignoresUntilPause = false, isAfterFieldRejection = false;
-    QPointer<QWidget> toast; // shows why keys are ignored
+    QPointer<QWidget> ignoredKeysToast; // shows why keys are ignored
     qint64 lastKeyTime = 0, idleBeforeKey = 0, requiredIdleTime = 0;
     QHash<const QObject *, qint64> formShownAt;
     QSet<const QObject *> amountFields;

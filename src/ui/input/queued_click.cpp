@@ -43,7 +43,7 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
         itemId = itemIdAt(widget, pressPosition.toPoint());
     isSameWidget = before && widget == before->widget;
     isSameTarget = isSameWidget && itemId == before->itemId;
-    isOpenedByPrevious = isSameTarget && (before->isDoubleClick || before->isOpenedByPrevious);
+    isOpenedByLastClick = isSameTarget && (before->isDoubleClick || before->isOpenedByLastClick);
 }
 
 bool QueuedClick::isCoveredByList() const
@@ -92,15 +92,18 @@ bool QueuedClick::isOnInput() const
 bool QueuedClick::isRepeated(bool isPreviousPending) const
 {
     if (qobject_cast<QAbstractButton *>(widget))
-        return isSameTarget && !DoubleClickFilter::acceptsDoubleClick(widget);
-    return isSameTarget && (isOpenedByPrevious || isPreviousPending);
+        return isSameTarget && !DoubleClickFilter::acceptsBothClicks(widget);
+    return isSameTarget && (isOpenedByLastClick || isPreviousPending);
 }
 
-bool QueuedClick::isOnPreviousButton() const { return isSameWidget && !DoubleClickFilter::acceptsDoubleClick(widget); }
+bool QueuedClick::isOnLastClickedButton() const
+{
+    return isSameWidget && !DoubleClickFilter::acceptsBothClicks(widget);
+}
 
 bool QueuedClick::opensSelectedItem() const
 {
-    return isSameTarget && !isOpenedByPrevious && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
+    return isSameTarget && !isOpenedByLastClick && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
 }
 
 void QueuedClick::recordRelease(const QMouseEvent &event)

@@ -48,7 +48,7 @@ public:
     // the previous click (`isPreviousPending`).
     bool isRepeated(bool isPreviousPending) const;
     // Whether the previous click was on the same button, which may have had another text then.
-    bool isOnPreviousButton() const;
+    bool isOnLastClickedButton() const;
     // Whether this is the second press of a double click that opens an item.
     bool opensSelectedItem() const;
 
@@ -73,6 +73,6 @@ private:
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
     quint64 pressedAt;
-    bool isSameWidget, isSameTarget, isOpenedByPrevious; // results of the comparison with the previous click
+    bool isSameWidget, isSameTarget, isOpenedByLastClick; // results of the comparison with the previous click
     bool isDoubleClick = false, isReleased = false;
 };

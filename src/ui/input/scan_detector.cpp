@@ -32,7 +32,7 @@ void ScanDetector::registerCodeField(QLineEdit *field, QWidget *selector)
     fields.append({field, selector});
 }
 
-bool ScanDetector::isRegistered(const QWidget *field) const
+bool ScanDetector::isCodeFieldOrSelector(const QWidget *field) const
 {
     return std::any_of(fields.begin(), fields.end(), [field](const auto &entry) {
         return field &&
@@ -70,11 +70,11 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     return scan.digits.size() == minCodeLength;
 }
 
-bool ScanDetector::continueCapture()
+bool ScanDetector::extendRunningCapture()
 {
-    if (scan.isCode)
+    if (scan.isRecognizedAsCode)
         endTimer.start();
-    return scan.isCode;
+    return scan.isRecognizedAsCode;
 }
 
 void ScanDetector::restoreTextBeforeScan() const
@@ -89,6 +89,6 @@ void ScanDetector::restoreTextBeforeScan() const
 void ScanDetector::finish()
 {
     endTimer.stop();
-    if (const auto ended = std::exchange(scan, {}); ended.isCode)
+    if (const auto ended = std::exchange(scan, {}); ended.isRecognizedAsCode)
         codeScanned(ended.digits);
 }

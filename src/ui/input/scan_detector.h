@@ -17,7 +17,7 @@ public:
     // Registers a field for codes. `selector` is the widget whose selection makes the field visible, or null.
     void registerCodeField(QLineEdit *field, QWidget *selector);
     // Whether the widget is a registered field, or the selector of one.
-    bool isRegistered(const QWidget *field) const;
+    bool isCodeFieldOrSelector(const QWidget *field) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCode(const QString &code) const;
 
@@ -27,8 +27,8 @@ public:
     const QString &scannedDigits() const { return scan.digits; }
     qint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
-    void startCapture() { scan.isCode = true; }
-    bool continueCapture();
+    void startCapture() { scan.isRecognizedAsCode = true; }
+    bool extendRunningCapture();
     // Removes the digits of the code that have already been typed into the focused field.
     void restoreTextBeforeScan() const;
 
@@ -38,7 +38,7 @@ private:
         QString digits, textBefore; // the field's text before the scan
         QPointer<QLineEdit> field;
         qint64 startTime = 0, lastDigitTime = 0; // lastDigitTime is a timestamp of a key event
-        bool isCode = false;
+        bool isRecognizedAsCode = false;
     };
     void finish();
 

@@ -59,7 +59,7 @@ public:
             // which has to be ignored.
             ignoresNextKeyPress = first->type() == QEvent::ShortcutOverride;
         }
-        const std::shared_ptr<void> token(this, [this](void *) { scheduleNext(); });
+        const std::shared_ptr<void> token(this, [this](void *) { scheduleNextReplay(); });
         std::erase_if(pauses, [](const Pause &pause) { return pause.token.expired(); });
         pauses.push_back({token, form, !form, first != nullptr, click == TypeAhead::DiscardKeys});
         return token;
@@ -67,7 +67,7 @@ public:
 
     void runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded = {})
     {
-        if (!isQueueing()) {
+        if (!queuesNewInput()) {
             focusGuard.beginUserAction();
             return action();
         }
@@ -85,7 +85,7 @@ public:
     bool isTextQueued() const { return !queue.empty() && !queue.back().text.isEmpty(); }
 
     // Whether new input has to be queued.
-    bool isQueueing()
+    bool queuesNewInput()
     {
         discardKeysCoveredByQuestion();
         return !queue.empty() || isInputPaused();
@@ -135,7 +135,7 @@ protected:
             [[fallthrough]];
         case QEvent::KeyRelease:
         case QEvent::Wheel:
-            UserAction::continueOnRelease();
+            UserAction::resumeOnInputRelease();
             return false;
         case QEvent::Shortcut:
             keyFilter.recordTyping();
@@ -187,9 +187,9 @@ private:
         hasTypedSinceClick |= !isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key());
         if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
             Popup::postponeFocusedQuestion();
-        const bool isAllowed = isReplaying
-                                   ? !wasPressedBeforeFormShown(key)
-                                   : !keyFilter.ignoresKey(key) && !keyFilter.isNewPanelUnread() && !isQueueing();
+        const bool isAllowed =
+            isReplaying ? !wasPressedBeforeFormShown(key)
+                        : !keyFilter.ignoresKey(key) && !keyFilter.isFocusedPopupUnread() && !queuesNewInput();
         if (isAllowed)
             recordShortcut(object, key);
         return isAllowed;
@@ -229,12 +229,12 @@ private:
     {
         if (isFromScanner(key) || keyFilter.filterKeyPress(key))
             return true;
-        if (keyFilter.wasNewPanelUnread()) {
+        if (keyFilter.wasFocusedPopupUnread()) {
             if (!isUnidentifiedKey(key) && !isModifierKey(key.key()))
                 ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
             return true;
         }
-        if (!isQueueing())
+        if (!queuesNewInput())
             return false;
         if (key.key() == Qt::Key_Escape && isInputPaused(&Pause::isStartedByField))
             discardQueuedInput();
@@ -250,8 +250,9 @@ private:
         const auto text = composed.commitString();
         if (text.isEmpty() && composed.preeditString().isEmpty())
             return false;
-        const bool isTooSoon = !isReplaying && !keyFilter.isIgnoringKeys() && keyFilter.isNewPanelUnread();
-        if (isReplaying ? !wasPressedBeforeFormShown() : !keyFilter.isIgnoringKeys() && !isTooSoon && !isQueueing()) {
+        const bool isTooSoon = !isReplaying && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
+        if (isReplaying ? !wasPressedBeforeFormShown()
+                        : !keyFilter.isIgnoringKeys() && !isTooSoon && !queuesNewInput()) {
             beginUserAction();
             keyFilter.recordTyping();
             return false;
@@ -308,7 +309,7 @@ private:
     void enqueue(const QueuedInput &input, std::deque<QueuedInput>::iterator before)
     {
         if (queue.empty())
-            focusAtStart = QApplication::focusWidget();
+            focusWhenQueueStarted = QApplication::focusWidget();
         queue.insert(before, input);
     }
 
@@ -322,7 +323,7 @@ private:
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
                 const auto *clickedField = input.click ? input.click->findWidgetToFocus() : nullptr;
-                return leavesField(input) || (clickedField && !list.isFieldOrPanel(clickedField));
+                return leavesField(input) || (clickedField && !list.isInsideFieldOrPanel(clickedField));
             });
         };
         lastClick = std::make_shared<QueuedClick>(
@@ -334,7 +335,7 @@ private:
         // The user has clicked the same button again right after the payment form was displayed. They haven't noticed
         // yet that it asks for another amount, even if the button now returns money instead of taking it.
         const bool isUnread =
-            lastClick->isOnPreviousButton() &&
+            lastClick->isOnLastClickedButton() &&
             keyFilter.wasPressedBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
         if (isUnread) {
             keyFilter.registerPaymentForm(lastClick->target()); // the button works again after a pause without clicks
@@ -346,7 +347,7 @@ private:
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
-        if (!isQueueing()) {
+        if (!queuesNewInput()) {
             if (!lastClick->isCoveredByList())
                 return false;
             enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
@@ -386,7 +387,7 @@ private:
             return isPressUndelivered;
         }
         lastClick->recordRelease(event);
-        scheduleNext();
+        scheduleNextReplay();
         undeliveredMousePresses.setFlag(event.button(), false);
         return isPressUndelivered;
     }
@@ -403,15 +404,15 @@ private:
     // Discards queued keys if a question has appeared above their form, because they weren't meant as an answer.
     void discardKeysCoveredByQuestion()
     {
-        const bool isUnread =
-            focusAtStart ? Popup::isCoveredByModalPopup(focusAtStart) : !queue.empty() && Popup::unnoticedPopupAge();
+        const bool isUnread = focusWhenQueueStarted ? Popup::isCoveredByModalPopup(focusWhenQueueStarted)
+                                                    : !queue.empty() && Popup::unnoticedPopupAge();
         if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &input) { return bool(input.onDiscarded); }))
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
         else if (isUnread)
             discardQueuedInput();
     }
 
-    void scheduleNext()
+    void scheduleNextReplay()
     {
         if (!queue.empty())
             nextTimer.start(0);
@@ -436,13 +437,13 @@ private:
             input.click ? replay(*input.click) : replay(window, input);
             // If a click or shortcut has opened a form, the following keys in the queue are meant for that form.
             auto *focused = QApplication::focusWidget();
-            if ((input.click || input.modifiers & (Qt::ALT | Qt::CTRL)) && focusAtStart &&
-                Popup::isCoveredByModalPopup(focusAtStart) && !qobject_cast<QAbstractButton *>(focused))
-                focusAtStart = focused;
+            if ((input.click || input.modifiers & (Qt::ALT | Qt::CTRL)) && focusWhenQueueStarted &&
+                Popup::isCoveredByModalPopup(focusWhenQueueStarted) && !qobject_cast<QAbstractButton *>(focused))
+                focusWhenQueueStarted = focused;
             if (!input.click && isInputPaused())
                 discardRepeatedShortcuts();
         }
-        scheduleNext();
+        scheduleNextReplay();
     }
 
     // Removes repetitions of the current shortcut from the queue: see isRepeatedShortcut().
@@ -501,7 +502,7 @@ private:
     {
         if (scanDetector.detectCode(key) && removeScannedDigits())
             scanDetector.startCapture();
-        return scanDetector.continueCapture();
+        return scanDetector.extendRunningCapture();
     }
 
     bool removeScannedDigits()
@@ -528,7 +529,7 @@ private:
     // that has been registered for codes.
     bool rejectsScannedCode(const QWidget *field) const
     {
-        return keyFilter.isAmountField(field) || scanDetector.isRegistered(field);
+        return keyFilter.isAmountField(field) || scanDetector.isCodeFieldOrSelector(field);
     }
 
     void enterScannedCode(const QString &code)
@@ -537,7 +538,7 @@ private:
         if (!rejectsScannedCode(field)) {
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
                 queue.push_front({digit->unicode(), {}, *digit, currentKeyTime, {}});
-            return scheduleNext();
+            return scheduleNextReplay();
         }
         // If the focus is in the editor of a table cell, the editor is closed without saving its text.
         const auto *table = Control::tableOfCellEditor(field);
@@ -554,7 +555,7 @@ private:
     }
 
     std::deque<QueuedInput> queue;
-    QPointer<QWidget> focusAtStart; // the focus when the first input was queued
+    QPointer<QWidget> focusWhenQueueStarted; // the focus when the first input was queued
     std::vector<Pause> pauses;
     QTimer nextTimer;
     QKeyCombination lastShortcut;
@@ -594,7 +595,7 @@ void TypeAhead::runAfterQueuedInput(std::function<void()> action, std::function<
     inputQueue().runAfterQueuedInput(std::move(action), std::move(onDiscarded));
 }
 
-bool TypeAhead::isQueueing() { return inputQueue().isQueueing(); }
+bool TypeAhead::queuesNewInput() { return inputQueue().queuesNewInput(); }
 
 bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 
@@ -634,7 +635,7 @@ void TypeAhead::reportUnavailableAction(const QString &name)
 
 void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.registerPaymentForm(form); }
 
-void TypeAhead::protectAmountField(QWidget *field) { inputQueue().keyFilter.registerAmountField(field); }
+void TypeAhead::ignoreUnintendedKeysInField(QWidget *field) { inputQueue().keyFilter.registerAmountField(field); }
 
 void TypeAhead::acceptScannedCodes(QLineEdit *field, QWidget *before)
 {

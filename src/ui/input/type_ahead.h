@@ -35,7 +35,7 @@ enum ClickPolicy { QueueClick, DiscardKeys };
 // as a document on the scanner. `onDiscarded` is called if the queue is discarded before.
 void runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded = {});
 // Whether new input has to be queued, because input is paused or earlier input is still in the queue.
-bool isQueueing();
+bool queuesNewInput();
 // Whether a token exists that pauses input.
 bool isInputPaused();
 bool isTyping(const QLineEdit *field);
@@ -65,7 +65,7 @@ void protectPaymentForm(QWidget *form);
 // Protects a field in which Enter confirms an amount. It ignores the rest of a text that the user began to type in
 // another field. If a shortcut is rejected while the user is typing a number, the number is made invalid, because it
 // may be incomplete.
-void protectAmountField(QWidget *field);
+void ignoreUnintendedKeysInField(QWidget *field);
 
 // Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `selector`. That is the widget
 // whose selection makes `field` visible, for example the list of payment methods.

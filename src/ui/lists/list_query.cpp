@@ -8,7 +8,7 @@
 #include <QMetaProperty>
 #include <QRegularExpression>
 
-static bool isEmptyCondition(const QVariant &value)
+static bool isEmptySearchValue(const QVariant &value)
 {
     switch (value.typeId()) {
     case QMetaType::QString:
@@ -26,7 +26,7 @@ static bool isEmptyCondition(const QVariant &value)
 
 void addCondition(ListQuery &query, const QString &condition, const QVariant &value)
 {
-    if (isEmptyCondition(value))
+    if (isEmptySearchValue(value))
         return;
     const bool isText = value.typeId() == QMetaType::QString;
     const auto text = value.toString().trimmed();

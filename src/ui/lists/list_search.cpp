@@ -53,7 +53,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
             fields->set(nameOf(search), search.initialValue());
         initialValues << fields->value(nameOf(search));
         hasSearchButton |= !isLocalFilter(search) && !search.searchesOnEdit;
-        isForm |= search.rules.wide;
+        isForm |= search.rules.takesWholeRow;
         hasPairs |= search.rules.isBesidePreviousField;
         auto *lineEdit = qobject_cast<QLineEdit *>(search.field);
         if (lineEdit)
@@ -79,7 +79,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
             Q_EMIT searchRequested();
     });
     if (!isForm) {
-        Row{noMargin, makeSearchLine(searchButton)}.attachTo(this);
+        Row{noMargin, createSearchRow(searchButton)}.attachTo(this);
     } else {
         auto *resetBtn = pushButton("reset_label", this, [this] {
             reset();
@@ -98,7 +98,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
         }
         Row{noMargin,
             {fields->dialogForm(hasPairs ? 2 : 3), 1},
-            Column{noMargin, stretch, buttons, spacing(Theme::size(FormLayout::wideMeasures.verticalGap))}}
+            Column{noMargin, stretch, buttons, spacing(Theme::size(FormLayout::fullWidthMeasures.verticalGap))}}
             .attachTo(this);
     }
     if (hasSearchButton)
@@ -113,7 +113,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     });
 }
 
-QLayout *ListSearch::makeSearchLine(QPushButton *button)
+QLayout *ListSearch::createSearchRow(QPushButton *button)
 {
     Row row{noMargin};
     bool isLineFull = false;

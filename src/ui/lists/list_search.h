@@ -42,7 +42,7 @@ protected:
     bool eventFilter(QObject *field, QEvent *event) override;
 
 private:
-    QLayout *makeSearchLine(QPushButton *button);
+    QLayout *createSearchRow(QPushButton *button);
     bool updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isIncluded);
 
     QVariantList initialValues;

@@ -51,7 +51,7 @@ GridColumn amountColumn(const QByteArray &field, const QString &title, int width
             }};
 }
 
-GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue)
+GridColumn codeDescriptionColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue)
 {
     return {.field = field, .title = title, .width = width, .text = [field, catalogue](const QVariant &row) {
                 const auto code = value(row, field).toString();
@@ -60,7 +60,7 @@ GridColumn codeColumn(const QByteArray &field, const QString &title, int width, 
             }};
 }
 
-GridColumn choiceColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices)
+GridColumn choiceTextColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 return ChoiceBox::text(choices, value(row, field).toString());
@@ -88,7 +88,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         requestedQuery.page = page;
         requestedQuery.pageSize = size;
         const auto inputPause = std::make_shared<std::shared_ptr<void>>();
-        if (const auto previousPause = inputPauseForReply.lock())
+        if (const auto previousPause = inputPauseDuringFetch.lock())
             inputPause->swap(*previousPause);
         // Keys that the user presses after starting a search are meant for its result, and not for the row that is
         // still selected. So they are queued until the result arrives.
@@ -100,7 +100,7 @@ ListView::ListView(const Table &table, QWidget *parent)
             };
             connect(qApp, &QApplication::focusChanged, this, endInputPause, Qt::SingleShotConnection);
         }
-        inputPauseForReply = inputPause;
+        inputPauseDuringFetch = inputPause;
         this->table.source(requestedQuery, {this, [show, inputPause](const Container &answer) { show(answer); }});
     };
     pages->beforePageChange = [this] {
@@ -169,7 +169,7 @@ bool ListView::event(QEvent *event)
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
-    const auto inputPause = inputPauseForReply.lock();
+    const auto inputPause = inputPauseDuringFetch.lock();
     if (inputPause && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
@@ -287,7 +287,7 @@ void ListView::setPageSize(int rows)
     pages->setVisible(rows > 0);
 }
 
-void ListView::addDetails(const QList<FormField> &labels)
+void ListView::addDetailsPane(const QList<FormField> &labels)
 {
     auto *details = new FieldTable(this, labels);
     auto *page = new QWidget;
@@ -296,7 +296,7 @@ void ListView::addDetails(const QList<FormField> &labels)
     connect(grid, &Grid::rowsSelected, details, [this, details] { details->show(grid->selectedItem()); });
 }
 
-void ListView::addDetails(ListView *details, const QString &condition, const QByteArray &field)
+void ListView::addDetailsPane(ListView *details, const QString &condition, const QByteArray &field)
 {
     body->addWidget(details, 2);
     details->showDetailsOf(this, condition, field);
@@ -365,7 +365,7 @@ void ListView::setSortable(bool sortable)
         header->setSortIndicator(-1, Qt::AscendingOrder);
 }
 
-QVariantList ListView::visibleRows(const QVariantList &rows, bool arranges) const
+QVariantList ListView::computeVisibleRows(const QVariantList &rows, bool arranges) const
 {
     const auto filteredRows = searchBar ? searchBar->filterRows(rows) : rows;
     return table.arrangeRows && arranges ? table.arrangeRows(filteredRows) : filteredRows;
@@ -373,14 +373,14 @@ QVariantList ListView::visibleRows(const QVariantList &rows, bool arranges) cons
 
 void ListView::updateVisibleRows()
 {
-    grid->setRows(visibleRows(loadedRows));
+    grid->setRows(computeVisibleRows(loadedRows));
     const auto currentCell = grid->currentIndex();
     const bool isSelectedRowGone = std::exchange(selectsNextRowIfRemoved, false) && currentCell.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
     auto *actionWidget = std::exchange(preventsRepeatedEnter, false) ? focusedButtonOrGrid() : nullptr;
     if (isSelectedRowGone) {
-        actionWidget ? grid->preselectRow(currentCell.row()) : grid->selectRow(currentCell.row());
-        DoubleClickFilter::recordButtonRowChange(actionWidget);
+        actionWidget ? grid->selectRowAfterRemoval(currentCell.row()) : grid->selectRow(currentCell.row());
+        DoubleClickFilter::recordButtonTargetChange(actionWidget);
     }
     if (actionWidget && isSelectedRowGone) {
         focusIgnoringEnter(grid, false);
@@ -389,11 +389,11 @@ void ListView::updateVisibleRows()
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget);
     }
     updateStatusText();
-    Q_EMIT rowsChanged();
+    Q_EMIT visibleRowsChanged();
 }
 
 // Returns the number of records. In a tree, these are the children; the rows above them are only headings.
-static int countRecords(const QVariantList &rows)
+static int countLeafRows(const QVariantList &rows)
 {
     int count = 0;
     for (const auto &row : rows)
@@ -407,10 +407,10 @@ void ListView::updateStatusText()
     if (rows.isEmpty())
         return showStatus(isRowsLoaded ? Language::text(table.emptyText) : QString());
     QStringList statusTexts;
-    if (table.rowCountText || pages->isVisibleTo(this))
+    if (table.rowCountTextKey || pages->isVisibleTo(this))
         statusTexts << LanguageUtil::getMessage(
-            Language::text(table.rowCountText ? table.rowCountText : "list_counted"),
-            pages->getPageCount() > 1 ? pages->getTotalRecords() : countRecords(rows));
+            Language::text(table.rowCountTextKey ? table.rowCountTextKey : "list_counted"),
+            pages->getPageCount() > 1 ? pages->getTotalRecords() : countLeafRows(rows));
     const bool summarizesSelection = selectedRows.size() > (table.startsUnselected ? 0 : 1);
     if (summarizesSelection)
         statusTexts << LanguageUtil::getMessage(Language::text("list_selected"), selectedRows.size());
@@ -462,7 +462,7 @@ void ListView::exportPagesFrom(const ListQuery &pageQuery, const QVariantList &e
             ++nextPage.page;
             return exportPagesFrom(nextPage, rows);
         }
-        grid->exportFile(visibleRows(rows, pageQuery.sortedBy.isEmpty()));
+        grid->exportFile(computeVisibleRows(rows, pageQuery.sortedBy.isEmpty()));
     };
     table.source(pageQuery, {this, latestExportRequest(handlePage)});
 }

@@ -22,25 +22,26 @@ ListSummary sumOf(const QString &caption, std::function<Money(const QVariant &ro
 // Returns a column that shows amounts. The server may send them as numbers or texts. If a row has no amount, its cell
 // is empty.
 GridColumn amountColumn(const QByteArray &field, const QString &title, int width);
-// Returns a column that shows the descriptions of codes: codeColumn("market", "market", 90, StaticConst::MARKET). For
-// an unknown code, the code itself is shown.
-GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
+// Returns a column that shows the descriptions of codes from a list such as StaticConst::MARKET. For an unknown code,
+// the code itself is shown.
+GridColumn codeDescriptionColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
 // Returns a column that shows a text for each of a few fixed values. For an unknown value, the value itself is shown.
-GridColumn choiceColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices);
+GridColumn choiceTextColumn(const QByteArray &field, const QString &title, int width,
+                            const ChoiceBox::Choices &choices);
 inline constexpr auto isoDateFormat = "YYYY-MM-DD";
 
 // A list, described by its source, its columns and its search fields:
 //
 //     guests = new ListView({
 //         .source = "list_guest_profile_f", // or a function that calls a remote method
-//         .columns = {{"name", "guest_name", 160}, codeColumn("vip", "vip", 80, "vip"), {"mobile", "mobile", 110}},
+//         .columns = {{"name", "guest_name", 160}, codeDescriptionColumn("vip", "vip", 80, "vip")},
 //         .search = {{"guest_name", new QLineEdit, "name LIKE %?%"},
 //                    {"arr_date", from, "arr >= ?", {.check = required("begin_date_not_null")}},
 //                    {"to", to, "arr < ? + interval 1 day", {.isBesidePreviousField = true}},
 //                    {.caption = "status", .field = status, .matches = isInState}}, // filters the loaded rows
 //         .loadsWhenOpened = true,
 //         .pageSize = 20,                // without it, all rows are loaded at once
-//         .rowCountText = "guests_counted", // "1 guest|{0} guests"
+//         .rowCountTextKey = "guests_counted", // "1 guest|{0} guests"
 //         .summaries = {sumOf("balance", balanceOf)},
 //     });
 //
@@ -49,7 +50,7 @@ inline constexpr auto isoDateFormat = "YYYY-MM-DD";
 // pages.
 //
 // A second list can show the records of the selected row, here to the right of the guests:
-//     guests->addDetails(new ListView({...}), "m.guest_id = ?");
+//     guests->addDetailsPane(new ListView({...}), "m.guest_id = ?");
 //
 // See also: buttons for actions on rows (app/records/selected_row_actions.h), a form beside the list
 // (app/records/record_form.h), and tabs with several lists (ui/lists/tabs.h).
@@ -78,7 +79,7 @@ public:
         QByteArray exportSortField{}; // the field by which an export of all pages is sorted
         std::function<QVariantList(const QVariantList &rows)> arrangeRows{}; // filters or sorts the loaded rows
         // Language key of the text that tells the number of rows, such as "1 room|{0} rooms".
-        const char *rowCountText = nullptr;
+        const char *rowCountTextKey = nullptr;
         QList<ListSummary> summaries{};
         const char *emptyText = "list_nothing_found";
     };
@@ -114,9 +115,9 @@ public:
     // Sets the number of rows per page. For lists for which it is a setting of the hotel.
     void setPageSize(int rows);
     // Adds labels beside the list that show more fields of the selected row.
-    void addDetails(const QList<FormField> &labels);
+    void addDetailsPane(const QList<FormField> &labels);
     // Adds a second list beside this one. It shows the records that belong to the selected row: see showDetailsOf().
-    void addDetails(ListView *details, const QString &condition, const QByteArray &field = "id");
+    void addDetailsPane(ListView *details, const QString &condition, const QByteArray &field = "id");
     // Makes this list show the records that belong to the selected row of another `list`. `condition` is an SQL
     // condition in which "?" stands for the value of `field` in that row.
     void showDetailsOf(ListView *list, const QString &condition, const QByteArray &field = "id");
@@ -131,7 +132,7 @@ public:
 
 Q_SIGNALS:
     // The shown rows have changed, because new ones were loaded or a filter has changed.
-    void rowsChanged();
+    void visibleRowsChanged();
 
 protected:
     bool event(QEvent *event) override;
@@ -146,7 +147,7 @@ private:
     void selectInitialRow();
     QWidget *focusedButtonOrGrid() const;
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
-    QVariantList visibleRows(const QVariantList &rows, bool arranges = true) const;
+    QVariantList computeVisibleRows(const QVariantList &rows, bool arranges = true) const;
     void updateStatusText();
     void setSortable(bool sortable);
 
@@ -166,6 +167,6 @@ private:
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records of a row in another list
     // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.
-    std::weak_ptr<std::shared_ptr<void>> inputPauseForReply;
+    std::weak_ptr<std::shared_ptr<void>> inputPauseDuringFetch;
     StaleReplyFilter latestExportRequest;
 };

@@ -9,7 +9,7 @@
 QMargins CalloutFrame::margins() const
 {
     const double frame = Theme::size(Theme::CalloutFrame);
-    const auto arrowMargins = calloutArrow(anchor ? arrowSide : "none", {}, {}, Theme::scale()).margins;
+    const auto arrowMargins = computeCalloutArrow(anchor ? arrowSide : "none", {}, {}, Theme::scale()).margins;
     return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
@@ -17,7 +17,7 @@ void CalloutFrame::paint(QWidget *panel) const
 {
     const QPointF anchorCentre = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
     const auto [triangle, arrowMargins] =
-        calloutArrow(anchor ? arrowSide : "none", panel->size(), anchorCentre, Theme::scale());
+        computeCalloutArrow(anchor ? arrowSide : "none", panel->size(), anchorCentre, Theme::scale());
     const double frame = Theme::size(Theme::CalloutFrame);
     const QRectF frameRect = QRectF(panel->rect()).marginsRemoved(arrowMargins + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;
@@ -55,7 +55,7 @@ void CalloutFrame::paint(QWidget *panel) const
     painter.fillPath(outline, Theme::colour(Theme::Surface));
 }
 
-CalloutArrow calloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale)
+CalloutArrow computeCalloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale)
 {
     if (side.isEmpty() || side == "none")
         return {};

@@ -24,4 +24,4 @@ struct CalloutArrow
     QPolygonF triangle;
     QMarginsF margins;
 };
-CalloutArrow calloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale = 1);
+CalloutArrow computeCalloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale = 1);

@@ -91,10 +91,10 @@ void CalloutPanel::updatePosition()
     if (frame.anchor && parentWidget()) {
         const QRect target(frame.anchor->mapTo(parentWidget(), QPoint()), frame.anchor->size());
         const bool hasArrow = !arrowStyle.isEmpty() && arrowStyle != "none";
-        const auto [corner, side] =
-            calloutPlace(target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
+        const auto [corner, side] = computeCalloutPlace(
+            target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
         frame.arrowSide = hasArrow ? side : arrowStyle;
-        move(corner + offset);
+        move(corner + offsetFromDefaultPosition);
     } else {
         Popup::updatePosition();
     }
@@ -139,7 +139,7 @@ QPushButton *CalloutPanel::makeClosingActionButton(const QString &textKey, std::
     return button;
 }
 
-CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window)
+CalloutPlace computeCalloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window)
 {
     const int w = panel.width(), h = panel.height();
     const QPoint centred(anchor.x() + anchor.width() / 2 - w / 2, anchor.y() + anchor.height() / 2 - h / 2);

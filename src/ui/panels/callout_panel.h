@@ -31,7 +31,7 @@ public:
     // the bottom.
     QString arrowStyle = "none";
     // The distance between the dialog and its usual position beside the anchor.
-    QPoint offset;
+    QPoint offsetFromDefaultPosition;
     void showTitleBar(bool show);
     void showTopCloseButton(bool show);
     // Shows an OK button that closes the dialog.
@@ -77,10 +77,10 @@ private:
 // A dialog in which the user chooses something. closeWithResult() closes it and passes the choice to the callback of
 // open():
 //
-//     struct PickRoom : ResultPanel<Room> { ... closeWithResult(room); ... };
+//     struct PickRoom : DialogWithResult<Room> { ... closeWithResult(room); ... };
 //     (new PickRoom)->open(button, {this, [this](const Room &room) { show(room); }});
 template <class... Result>
-class ResultPanel : public CalloutPanel
+class DialogWithResult : public CalloutPanel
 {
 public:
     using CalloutPanel::CalloutPanel;
@@ -110,4 +110,4 @@ struct CalloutPlace
     QPoint topLeft;
     QString arrowSide;
 };
-CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window);
+CalloutPlace computeCalloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window);

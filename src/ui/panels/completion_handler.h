@@ -28,9 +28,9 @@ public:
     void operator()() const { Callback<> (*this)(); }
     // Returns a callback that passes the reply to the function `first`, and then reports success:
     //     FMasterFacadeService::cancelCheckIn({}, id, false,
-    //                                         done.after([this](const FMasterDto &stay) { show(stay); }));
+    //                                         done.succeedAfter([this](const FMasterDto &stay) { show(stay); }));
     template <class F>
-    auto after(F first) const
+    auto succeedAfter(F first) const
     {
         return ChainedCompletion<F>{*this, std::move(first)};
     }
@@ -45,16 +45,16 @@ private:
     std::function<void(const Fault &)> onFailure;
 };
 
-// The result of CompletionHandler::after().
+// The result of CompletionHandler::succeedAfter().
 template <class F>
 struct ChainedCompletion
 {
-    CompletionHandler done;
+    CompletionHandler completionHandler;
     F first;
     template <class... A>
     operator Callback<A...>() const
     {
-        return {done, [done = done, first = first](const A &...answer) {
+        return {completionHandler, [done = completionHandler, first = first](const A &...answer) {
                     if constexpr (std::is_invocable_v<const F &, const A &...>)
                         first(answer...);
                     else
@@ -62,5 +62,5 @@ struct ChainedCompletion
                     done();
                 }};
     }
-    Callback<Fault> failureCallback() const { return done.failureCallback(); }
+    Callback<Fault> failureCallback() const { return completionHandler.failureCallback(); }
 };

@@ -9,7 +9,7 @@
 
 // Milliseconds that the user needs to notice a new list. A click within this time was meant for the widget below the
 // list.
-static constexpr qint64 reactionTime = 700;
+static constexpr qint64 userReactionTimeMs = 700;
 
 DropDown::DropDown(QWidget *field, bool avoidsFields)
     : Popup(field)
@@ -40,7 +40,7 @@ QWidget *DropDown::findIntendedClickTarget(QPoint position, const std::function<
     if (!opened)
         return topmostWidget;
     const bool isSeen =
-        !opened->timeSinceAutomaticOpen.isValid() || opened->timeSinceAutomaticOpen.hasExpired(reactionTime);
+        !opened->timeSinceAutomaticOpen.isValid() || opened->timeSinceAutomaticOpen.hasExpired(userReactionTimeMs);
     if (isSeen && !willClose(*opened))
         return topmostWidget;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -61,7 +61,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
     if (isKey && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         // If the focus is in another field, Esc closes the list, and is then also handled by the screen.
-        const bool isOwn = this->isFieldOrPanel(qobject_cast<QWidget *>(object));
+        const bool isOwn = this->isInsideFieldOrPanel(qobject_cast<QWidget *>(object));
         if (event->type() == QEvent::ShortcutOverride) {
             event->setAccepted(isOwn); // prevents Esc from triggering a shortcut of the screen
             return isOwn;
@@ -119,7 +119,7 @@ void DropDown::updatePosition()
 
 void DropDown::choosePosition()
 {
-    placePopup(this, field);
+    placePopupNearField(this, field);
     const auto *window = parentWidget();
     const auto fitsWithoutCovering = [&](const QRect &place, const QList<QRect> &others) {
         return window->rect().contains(place) &&
@@ -184,7 +184,7 @@ void DropDown::choosePosition()
     }
 }
 
-void placePopup(QWidget *panel, const QWidget *field)
+void placePopupNearField(QWidget *panel, const QWidget *field)
 {
     const auto *window = panel->parentWidget();
     const QRect anchor(field->mapTo(window, QPoint()), field->size());

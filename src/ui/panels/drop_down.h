@@ -23,7 +23,10 @@ public:
     static QWidget *findIntendedClickTarget(QPoint position,
                                             const std::function<bool(const DropDown &list)> &willClose);
     // Whether the list stays open when the focus moves to this widget.
-    bool isFieldOrPanel(const QWidget *widget) const { return field->isAncestorOf(widget) || isAncestorOf(widget); }
+    bool isInsideFieldOrPanel(const QWidget *widget) const
+    {
+        return field->isAncestorOf(widget) || isAncestorOf(widget);
+    }
 
 Q_SIGNALS:
     void cancelled(); // the user has closed the list with Esc
@@ -45,4 +48,4 @@ private:
 
 // Moves a panel below its field, or if it doesn't fit there, above or beside the field. The panel always stays inside
 // the window.
-void placePopup(QWidget *panel, const QWidget *field);
+void placePopupNearField(QWidget *panel, const QWidget *field);

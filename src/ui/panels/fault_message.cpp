@@ -22,12 +22,12 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     });
     if (!PendingRequest::isSafeToResend(fault))
         return {{"underway_look", fault.retry}};
-    if (PendingRequest::isPhonePayment(fault))
+    if (PendingRequest::isPhonePaymentFault(fault))
         return {{"underway_look", fault.retry}, {"underway_unpaid", discardAndRetry}};
     if (!PendingRequest::isAboutEarlierRequest(fault))
         return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
     const auto lostRequest = pendingRequests.value(0);
-    if (PendingRequest::isDuplicate(fault)) {
+    if (PendingRequest::isDuplicateFault(fault)) {
         QList<std::pair<QString, Callback<>>> actions{{postAmountCaption(lostRequest.amount), discardAndRetry}};
         if (fault.resendEarlierRequestAndRetry)
             actions << std::pair(postAmountCaption("2 × " + lostRequest.amount), fault.resendEarlierRequestAndRetry);

@@ -211,7 +211,7 @@ void OCContainer::focusInEvent(QFocusEvent *event)
 
 // Returns the next field. Skips the other buttons of a ButtonBar, of which only one can be selected. After the last
 // field, returns the first one.
-static QWidget *nextFieldSkippingBarButtons(QWidget *area, QWidget *from)
+static QWidget *findNextFieldOutsideButtonBar(QWidget *area, QWidget *from)
 {
     const auto isBarButton = [](const QWidget *field) {
         const auto *button = qobject_cast<const QPushButton *>(field);
@@ -250,7 +250,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
-                           ? nextFieldSkippingBarButtons(this, focused ? focused : this)
+                           ? findNextFieldOutsideButtonBar(this, focused ? focused : this)
                            : nullptr;
     // Enter clicks the focused button. But on the selected button of a ButtonBar or on a checkbox, it goes to the next
     // field, because a checkbox is toggled with Space.

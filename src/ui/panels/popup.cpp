@@ -26,41 +26,41 @@ public:
     // Adds a popup. Returns the popup that has to stay above it, such as the lock window, or null.
     Popup *add(Popup *panel)
     {
-        if (panels.isEmpty())
+        if (openPopups.isEmpty())
             qApp->installEventFilter(this);
-        auto *topmostPanel = panels.isEmpty() || !panels.last()->staysOnTop ? nullptr : panels.last();
-        panels.insert(panels.size() - (topmostPanel ? 1 : 0), panel);
-        Q_EMIT panelsChanged();
+        auto *topmostPanel = openPopups.isEmpty() || !openPopups.last()->staysOnTop ? nullptr : openPopups.last();
+        openPopups.insert(openPopups.size() - (topmostPanel ? 1 : 0), panel);
+        Q_EMIT openPopupsChanged();
         return topmostPanel;
     }
     void remove(Popup *panel)
     {
-        if (!panels.removeOne(panel))
+        if (!openPopups.removeOne(panel))
             return;
-        if (panels.isEmpty())
+        if (openPopups.isEmpty())
             qApp->removeEventFilter(this);
-        Q_EMIT panelsChanged();
+        Q_EMIT openPopupsChanged();
     }
 
     void closeModelessPopups(const QWidget *screen)
     {
-        const auto openPanels = panels;
+        const auto openPanels = openPopups;
         for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel)
-            if (panels.contains(*panel) && (*panel)->mode == Popup::Modeless &&
+            if (openPopups.contains(*panel) && (*panel)->mode == Popup::Modeless &&
                 (!(*panel)->anchorWidget || screen->isAncestorOf((*panel)->anchorWidget)))
                 (*panel)->handleOutsideClick();
     }
 
     void closeAllPopups()
     {
-        while (!panels.isEmpty())
-            panels.last()->closePopup();
+        while (!openPopups.isEmpty())
+            openPopups.last()->closePopup();
     }
 
     // Returns the modal panel that covers the widget, or null.
-    Popup *blockingPanel(const QWidget *widget) const
+    Popup *findCoveringModalPopup(const QWidget *widget) const
     {
-        for (auto panel = panels.crbegin(); panel != panels.crend(); ++panel) {
+        for (auto panel = openPopups.crbegin(); panel != openPopups.crend(); ++panel) {
             if ((*panel)->contains(widget) || widget == (*panel)->dimmedBackground)
                 return nullptr;
             if ((*panel)->mode == Popup::Modal && (*panel)->window() == widget->window())
@@ -75,7 +75,7 @@ public:
     QPointer<QWidget> focusedWidget;
 
 Q_SIGNALS:
-    void panelsChanged();
+    void openPopupsChanged();
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -93,9 +93,9 @@ protected:
         // receptionist's screen.
         const bool isOnGuestDisplay = widget->window()->windowType() == Qt::Tool;
         if (!isOnGuestDisplay && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)) {
-            const auto openPanels = panels;
+            const auto openPanels = openPopups;
             for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel) {
-                if (!panels.contains(*panel))
+                if (!openPopups.contains(*panel))
                     continue;
                 const auto *field =
                     (*panel)->mode == Popup::KeepsFocusOutside ? (*panel)->anchorWidget.data() : nullptr;
@@ -105,7 +105,7 @@ protected:
                 (*panel)->handleOutsideClick();
             }
         } else if (event->type() == QEvent::Resize) {
-            for (auto *panel : std::as_const(panels))
+            for (auto *panel : std::as_const(openPopups))
                 if (panel->parentWidget() == widget)
                     panel->fitToContent();
         }
@@ -117,7 +117,7 @@ private:
     {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focused) {
             focusedWidget = focused;
-            if (auto *panel = focused ? blockingPanel(focused) : nullptr) {
+            if (auto *panel = focused ? findCoveringModalPopup(focused) : nullptr) {
                 if (UserAction::current().isLatest())
                     Popup::setFocusAfterClose(focused);
                 auto *focusedInPanel = panel->focusWidget();
@@ -127,7 +127,7 @@ private:
         });
     }
 
-    QList<Popup *> panels;
+    QList<Popup *> openPopups;
 };
 
 namespace {
@@ -166,22 +166,22 @@ Popup::~Popup()
     delete dimmedBackground;
 }
 
-bool Popup::isCoveredByModalPopup(const QWidget *widget) { return PopupStack::get().blockingPanel(widget); }
+bool Popup::isCoveredByModalPopup(const QWidget *widget) { return PopupStack::get().findCoveringModalPopup(widget); }
 
-bool Popup::isReachable(const QWidget *widget)
+bool Popup::canUserReach(const QWidget *widget)
 {
-    const auto *panel = panelOf(widget);
+    const auto *panel = findContainingPopup(widget);
     return !isCoveredByModalPopup(widget) && (!panel || panel->isShown);
 }
 
 void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
-    if (auto *panel = stack.blockingPanel(below); panel && std::exchange(panel->previousFocus, below) != below)
+    if (auto *panel = stack.findCoveringModalPopup(below); panel && std::exchange(panel->previousFocus, below) != below)
         stack.savedTextSelections[panel] = TextSelection::ofWholeText(below);
 }
 
-Popup *Popup::panelOf(const QWidget *widget)
+Popup *Popup::findContainingPopup(const QWidget *widget)
 {
     while (widget && !qobject_cast<const Popup *>(widget))
         widget = widget->parentWidget();
@@ -190,7 +190,7 @@ Popup *Popup::panelOf(const QWidget *widget)
 
 std::optional<std::chrono::milliseconds> Popup::unnoticedPopupAge()
 {
-    const auto *panel = panelOf(QApplication::focusWidget());
+    const auto *panel = findContainingPopup(QApplication::focusWidget());
     if (!panel || !panel->isShown || !panel->timeSinceUnnoticedOpen.isValid())
         return std::nullopt;
     return std::chrono::milliseconds(panel->timeSinceUnnoticedOpen.elapsed());
@@ -198,32 +198,32 @@ std::optional<std::chrono::milliseconds> Popup::unnoticedPopupAge()
 
 bool Popup::isClickOutsideUnnoticedPopup(const QWidget *pressed)
 {
-    const auto *panel = panelOf(QApplication::focusWidget());
+    const auto *panel = findContainingPopup(QApplication::focusWidget());
     return unnoticedPopupAge() && panel->mode == Modal && !panel->contains(pressed);
 }
 
 void Popup::markFocusedPopupNoticed()
 {
-    if (auto *panel = panelOf(QApplication::focusWidget()))
+    if (auto *panel = findContainingPopup(QApplication::focusWidget()))
         panel->timeSinceUnnoticedOpen.invalidate();
 }
 
 void Popup::postponeFocusedQuestion()
 {
-    if (auto *panel = panelOf(QApplication::focusWidget()))
+    if (auto *panel = findContainingPopup(QApplication::focusWidget()))
         panel->postponeQuestion();
 }
 
 void Popup::raiseFieldMessage(QWidget *message, const QWidget *field)
 {
     message->raise();
-    if (const auto *panel = PopupStack::get().blockingPanel(field); panel && panel->dimmedBackground)
+    if (const auto *panel = PopupStack::get().findCoveringModalPopup(field); panel && panel->dimmedBackground)
         message->stackUnder(panel->dimmedBackground);
 }
 
 void Popup::connectToPopupChanges(QObject *owner, std::function<void()> function)
 {
-    connect(&PopupStack::get(), &PopupStack::panelsChanged, owner, std::move(function));
+    connect(&PopupStack::get(), &PopupStack::openPopupsChanged, owner, std::move(function));
 }
 
 void Popup::closeModelessPopups(const QWidget *screen) { PopupStack::get().closeModelessPopups(screen); }
@@ -351,7 +351,7 @@ void Popup::updatePosition()
 void Popup::dragTo(QPoint corner)
 {
     wasDragged = true;
-    move(parentWidget() ? clampToWindow({corner, size()}, parentWidget()->size()) : corner);
+    move(parentWidget() ? clampPopupToWindow({corner, size()}, parentWidget()->size()) : corner);
 }
 
 // The first field gets the focus as if the user had pressed Tab, so its text is selected and will be replaced by
@@ -402,7 +402,7 @@ void Popup::keyPressEvent(QKeyEvent *event)
     event->accept();
 }
 
-QPoint clampToWindow(QRect panel, QSize window)
+QPoint clampPopupToWindow(QRect panel, QSize window)
 {
     const int margin = 10;
     panel.moveLeft(std::max(panel.left(), 0));

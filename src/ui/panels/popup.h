@@ -21,7 +21,7 @@ public:
     // Whether a modal popup is open above this widget, so that the user can't use it.
     static bool isCoveredByModalPopup(const QWidget *widget);
     // Whether the user can use this widget: no modal popup covers it, and if it is part of a popup, that is open.
-    static bool isReachable(const QWidget *widget);
+    static bool canUserReach(const QWidget *widget);
     // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
     // then gets the focus when the popup closes.
     static void setFocusAfterClose(QWidget *below);
@@ -81,7 +81,7 @@ protected:
 
 private:
     friend class PopupStack;
-    static Popup *panelOf(const QWidget *widget);
+    static Popup *findContainingPopup(const QWidget *widget);
     bool contains(const QWidget *widget) const;
     void fitToContent();
 
@@ -97,4 +97,4 @@ private:
 
 // Returns the position for a popup that the user drags. It stays inside the window, and at least ten pixels away from
 // the upper and lower edge.
-QPoint clampToWindow(QRect panel, QSize window);
+QPoint clampPopupToWindow(QRect panel, QSize window);

@@ -60,7 +60,7 @@ TheAlert *TheAlert::confirmDefaultNo(const QString &question, Callback<> yes)
 }
 
 // Creates a scrollable text field for a message that is too long for a label. Breaks lines even within long words.
-static QWidget *makeScrollableText(const QString &text)
+static QWidget *createScrollableTextField(const QString &text)
 {
     auto *textField = new QPlainTextEdit(text);
     textField->setReadOnly(true);
@@ -92,7 +92,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     QWidget *messageWidget = message;
     if (const auto size = message->sizeHint(); size.height() > Theme::size(400) || size.width() > Theme::size(700)) {
         delete message;
-        messageWidget = makeScrollableText(text);
+        messageWidget = createScrollableTextField(text);
     }
 
     Row buttons{stretch};
@@ -104,7 +104,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         if (!(buttonFlags & flag))
             continue;
         auto *button = new QPushButton(label.isEmpty() ? Language::text(keys[i]) : label);
-        connect(button, &QPushButton::clicked, this, [this, flag = flag] { answer(flag); });
+        connect(button, &QPushButton::clicked, this, [this, flag = flag] { closeWithAnswer(flag); });
         button->installEventFilter(this);
         buttons->addWidget(button);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
@@ -127,10 +127,10 @@ void TheAlert::countDownSecond()
 {
     defaultButton()->setText(QStringLiteral("%1 (%2)").arg(defaultButtonText).arg(--remainingSeconds));
     if (remainingSeconds == 0)
-        answer(defaultAnswer);
+        closeWithAnswer(defaultAnswer);
 }
 
-void TheAlert::handleCloseRequest() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
+void TheAlert::handleCloseRequest() { closeWithAnswer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
 
 void TheAlert::postponeQuestion()
 {
@@ -170,7 +170,7 @@ void TheAlert::dismiss()
     deleteLater();
 }
 
-void TheAlert::answer(Button pressed)
+void TheAlert::closeWithAnswer(Button pressed)
 {
     if (!isOpen())
         return;

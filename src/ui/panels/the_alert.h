@@ -57,7 +57,7 @@ protected:
 private:
     TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, AnswerCallback closeHandler,
              const Options &options);
-    void answer(Button pressed);
+    void closeWithAnswer(Button pressed);
     void countDownSecond();
 
     Buttons buttonFlags;

@@ -109,12 +109,12 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
 
 void ReportView::open(const FetchPages &source, const PageZoom &start)
 {
-    setEditor(nullptr);
+    setReplacementWidget(nullptr);
     fetchPages = source;
     zoom = start;
     fitBar->setSelectedIndex(zoom.fit);
     report = {};
-    latestXml.clear();
+    latestReplyXml.clear();
     page->hide();
     pageNumberBox->hide();
     for (auto *button : {firstBtn, previousBtn, nextBtn, lastBtn})
@@ -125,8 +125,8 @@ void ReportView::open(const FetchPages &source, const PageZoom &start)
 
 void ReportView::reload()
 {
-    ++latestReportNumber;
-    isStale = true;
+    ++reportLoadCounter;
+    nextReplyReplacesPages = true;
     fetchPageRange({pageIndex, 0}, [this] {
         if (pageIndex >= report.pageCount)
             showPage(0);
@@ -135,17 +135,17 @@ void ReportView::reload()
 
 void ReportView::fetchPageRange(const ReportPages::PageRange &pages, std::function<void()> then)
 {
-    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = latestReportNumber](const QString &xml) {
+    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
                            const auto fetchedPages = ReportPages::fromXml(xml);
-                           if (requestedReport != latestReportNumber)
+                           if (requestedReport != reportLoadCounter)
                                return;
                            if (!fetchedPages) {
                                TheAlert::show(Language::text("data_exception_quit"));
                                return;
                            }
-                           if (std::exchange(isStale, false))
+                           if (std::exchange(nextReplyReplacesPages, false))
                                report = {};
-                           latestXml = xml;
+                           latestReplyXml = xml;
                            report.addPages(*fetchedPages);
                            updatePageView();
                            then();
@@ -190,7 +190,7 @@ void ReportView::fetchAllPages(const std::function<void(bool areAllFetched)> &th
     });
 }
 
-void ReportView::print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages)
+void ReportView::print(const QString &jobName, int copies, const Callback<bool> &printed, PagesToPrint pages)
 {
     if (!report.pages.contains(pageIndex))
         return;
@@ -205,7 +205,7 @@ void ReportView::print(const QString &jobName, int copies, const Callback<bool> 
 
 void ReportView::updatePageView()
 {
-    if (editor || !report.pages.contains(pageIndex))
+    if (replacementWidget || !report.pages.contains(pageIndex))
         return;
     const int margins = 2 * pageMargin;
     zoom.fitTo({report.pageWidth, report.pageHeight}, scrollArea->size() - QSize(margins, margins));
@@ -228,19 +228,19 @@ void ReportView::updatePageView()
     zoomBox->lineEdit()->setCursorPosition(0);
 }
 
-void ReportView::setEditor(QWidget *widget)
+void ReportView::setReplacementWidget(QWidget *widget)
 {
-    delete editor;
-    editor = widget;
-    page->setVisible(!editor && !latestXml.isEmpty());
-    if (editor) {
-        static_cast<QBoxLayout *>(layout())->addWidget(editor, 1);
-        editor->show(); // a hidden widget can't get the focus
+    delete replacementWidget;
+    replacementWidget = widget;
+    page->setVisible(!replacementWidget && !latestReplyXml.isEmpty());
+    if (replacementWidget) {
+        static_cast<QBoxLayout *>(layout())->addWidget(replacementWidget, 1);
+        replacementWidget->show(); // a hidden widget can't get the focus
     }
-    scrollArea->setVisible(!editor);
+    scrollArea->setVisible(!replacementWidget);
     for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, pageNumberBox, nextBtn, lastBtn,
                                                              zoomInBtn, zoomOutBtn, fitBar, zoomBox})
-        control->setEnabled(!editor);
+        control->setEnabled(!replacementWidget);
     updatePageView();
 }
 

@@ -33,15 +33,15 @@ public:
     void reload();
     // Prints all pages or only the shown one with PrinterUtil. Then calls `printed` with true if that succeeded. If
     // another report is opened before all pages have been fetched, nothing is printed.
-    enum Pages { AllPages, ShownPage };
-    void print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages = AllPages);
+    enum PagesToPrint { AllPages, ShownPage };
+    void print(const QString &jobName, int copies, const Callback<bool> &printed, PagesToPrint pages = AllPages);
     int currentPageIndex() const { return pageIndex; }
 
     // Returns the latest reply of the server; empty if there was none yet.
-    const QString &xml() const { return latestXml; }
+    const QString &xml() const { return latestReplyXml; }
     // Shows a widget instead of the pages, until another report is opened or null is passed. Until then, the buttons
     // for paging and zoom are disabled.
-    void setEditor(QWidget *editor);
+    void setReplacementWidget(QWidget *editor);
 
 Q_SIGNALS:
     void pagesLoaded();
@@ -61,11 +61,11 @@ private:
 
     FetchPages fetchPages;
     ReportPages report;
-    QString latestXml;
+    QString latestReplyXml;
     int pageIndex = 0;
-    int latestReportNumber = 0; // counts the reports, so that replies for an earlier one are ignored
+    int reportLoadCounter = 0; // counts the reports, so that replies for an earlier one are ignored
     bool showsPageNumberBox = true;
-    bool isStale = false; // reload() was called, so the next reply replaces all pages
+    bool nextReplyReplacesPages = false; // reload() was called, so the next reply replaces all pages
     PageZoom zoom;
 
     QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;
@@ -74,5 +74,5 @@ private:
     CusNumericStepper *pageNumberBox;
     QScrollArea *scrollArea;
     PageBox *page;
-    QWidget *editor = nullptr;
+    QWidget *replacementWidget = nullptr;
 };

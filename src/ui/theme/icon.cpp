@@ -9,8 +9,8 @@
 namespace {
 constexpr struct
 {
-    const char *name, *glyph;
-} glyphs[] = {
+    const char *name, *svgFileName;
+} iconSvgFiles[] = {
     {"add", "plus-lg"},
     {"alarm", "alarm"},
     {"arrival", "box-arrow-in-right"},
@@ -118,7 +118,7 @@ class TintedIcon : public QIconEngine
 {
 public:
     TintedIcon(const char *glyph, std::optional<Theme::Colour> fixedColour)
-        : glyph(glyph)
+        : svgFileName(glyph)
         , fixedColour(fixedColour)
     {}
 
@@ -137,13 +137,13 @@ public:
     {
         const QColor colour = Theme::colour(colourFor(mode, state));
         const QString cacheKey =
-            QString("icon/%1/%2/%3x%4").arg(glyph, colour.name()).arg(size.width()).arg(size.height());
+            QString("icon/%1/%2/%3x%4").arg(svgFileName, colour.name()).arg(size.width()).arg(size.height());
         QPixmap pixmap;
         if (QPixmapCache::find(cacheKey, &pixmap))
             return pixmap;
         pixmap = QPixmap(size);
         pixmap.fill(Qt::transparent);
-        QFile file(QString(":/icons/%1.svg").arg(glyph));
+        QFile file(QString(":/icons/%1.svg").arg(svgFileName));
         if (file.open(QFile::ReadOnly)) {
             QSvgRenderer drawing(file.readAll().replace("currentColor", colour.name().toLatin1()));
             drawing.setAspectRatioMode(Qt::KeepAspectRatio);
@@ -167,13 +167,13 @@ private:
         return state == QIcon::On || mode == QIcon::Active ? Theme::Accent : Theme::TextMuted;
     }
 
-    QString glyph;
+    QString svgFileName;
     std::optional<Theme::Colour> fixedColour;
 };
 
 QIcon makeIcon(const char *name, std::optional<Theme::Colour> fixedColour)
 {
-    for (const auto &[known, glyph] : glyphs) {
+    for (const auto &[known, glyph] : iconSvgFiles) {
         if (qstrcmp(known, name) == 0)
             return QIcon(new TintedIcon(glyph, fixedColour));
     }
@@ -186,7 +186,7 @@ QIcon icon(const char *name) { return makeIcon(name, {}); }
 
 QIcon icon(const char *name, Theme::Colour colour) { return makeIcon(name, colour); }
 
-QIcon createColourIcon(const QColor &colour)
+QIcon createColourSquareIcon(const QColor &colour)
 {
     const int iconSize = Theme::size(Theme::Icon);
     QPixmap pixmap(QSize(iconSize, iconSize) * 2);
@@ -207,7 +207,7 @@ QIcon createColourIcon(const QColor &colour)
 QList<QByteArray> iconNames()
 {
     QList<QByteArray> names;
-    for (const auto &row : glyphs)
+    for (const auto &row : iconSvgFiles)
         names << row.name;
     return names;
 }

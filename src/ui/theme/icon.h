@@ -12,6 +12,6 @@ QIcon icon(const char *name);
 QIcon icon(const char *name, Theme::Colour);
 // Returns an icon that is a small square in this colour. For colours that are part of the data, such as that of a room
 // status.
-QIcon createColourIcon(const QColor &);
+QIcon createColourSquareIcon(const QColor &);
 
 QList<QByteArray> iconNames();

@@ -8,7 +8,7 @@
 #include <QStyle>
 #include <QToolTip>
 
-QString ElidedLabel::visibleText() const
+QString ElidedLabel::elidedText() const
 {
     auto lines = text().split(u'\n');
     for (auto &line : lines)
@@ -24,7 +24,7 @@ QSize ElidedLabel::minimumSizeHint() const
 
 void ElidedLabel::paintEvent(QPaintEvent *event)
 {
-    if (const auto text = visibleText(); text == this->text() || wordWrap()) {
+    if (const auto text = elidedText(); text == this->text() || wordWrap()) {
         QLabel::paintEvent(event);
     } else {
         QPainter painter(this);
@@ -35,7 +35,7 @@ void ElidedLabel::paintEvent(QPaintEvent *event)
 
 bool ElidedLabel::event(QEvent *event)
 {
-    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && visibleText() != text()) {
+    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && elidedText() != text()) {
         QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), text(), this);
         return true;
     }
@@ -44,12 +44,12 @@ bool ElidedLabel::event(QEvent *event)
 
 TextLabel::TextLabel(const QString &captionKey, QWidget *parent)
     : QWidget(parent)
-    , caption(new ElidedLabel)
+    , captionLabel(new ElidedLabel)
     , value(new ElidedLabel)
 {
     if (!captionKey.isEmpty())
-        setCaption(caption, captionKey);
-    setStyleClass(caption, "muted");
-    caption->setMinimumWidth(Theme::size(60));
-    Row{noMargin, caption, {value, 1}}.attachTo(this);
+        setCaption(captionLabel, captionKey);
+    setStyleClass(captionLabel, "muted");
+    captionLabel->setMinimumWidth(Theme::size(60));
+    Row{noMargin, captionLabel, {value, 1}}.attachTo(this);
 }

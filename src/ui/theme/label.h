@@ -16,7 +16,7 @@ protected:
     bool event(QEvent *event) override;
 
 private:
-    QString visibleText() const;
+    QString elidedText() const;
 };
 
 // A caption with a value beside it. The user can't edit the value; the program sets it with setText().
@@ -31,6 +31,6 @@ public:
     QString text() const { return value->text(); }
     void setText(const QString &text) { value->setText(text); }
 
-    ElidedLabel *const caption;
+    ElidedLabel *const captionLabel;
     ElidedLabel *const value;
 };

@@ -64,13 +64,13 @@ QString loadStyleSheet()
 
 // Returns a palette in which all colour roles are set. Otherwise, some colours would come from the desktop, which may
 // have a dark theme.
-QPalette palette()
+QPalette createPalette()
 {
     using namespace Theme;
     static constexpr struct
     {
         QPalette::ColorRole role;
-        Colour colour, disabled;
+        Colour colour, disabledColour;
     } roles[] = {
         {QPalette::Window, Window, Window},
         {QPalette::WindowText, Text, TextDisabled},
@@ -94,10 +94,10 @@ QPalette palette()
         {QPalette::Shadow, TextMuted, TextMuted},
     };
     QPalette palette;
-    for (const auto &[role, normal, disabled] : roles) {
+    for (const auto &[role, normal, disabledColour] : roles) {
         palette.setColor(QPalette::Active, role, colour(normal));
         palette.setColor(QPalette::Inactive, role, colour(normal));
-        palette.setColor(QPalette::Disabled, role, colour(disabled));
+        palette.setColor(QPalette::Disabled, role, colour(disabledColour));
     }
     return palette;
 }
@@ -170,7 +170,7 @@ void Theme::apply(QApplication &app)
 {
     const auto sheet = loadStyleSheet();
     app.setStyle(new ThemeStyle(sheet));
-    app.setPalette(palette());
+    app.setPalette(createPalette());
     for (auto *window : QApplication::topLevelWidgets())
         if (!window->parentWidget() && !window->styleSheet().isEmpty())
             window->setStyleSheet(sheet);

@@ -18,10 +18,10 @@ namespace {
 // Replaces characters that may be in pasted text, such as line breaks, tabs and no-break spaces, by normal spaces. Also
 // converts the text to capital letters in fields such as passport numbers. Otherwise, a search wouldn't find the name
 // or number.
-class SingleLineValidator : public QValidator
+class TextNormalizingValidator : public QValidator
 {
 public:
-    explicit SingleLineValidator(QLineEdit *field)
+    explicit TextNormalizingValidator(QLineEdit *field)
         : QValidator(field)
         , field(field)
     {}
@@ -61,7 +61,7 @@ constexpr auto savedCursorPositionProperty = "place";
 
 // Whether the field contains normal text. False for dates, codes and numbers, because these fields place the cursor in
 // their own way.
-static bool isFreeText(const QLineEdit *field)
+static bool acceptsFreeText(const QLineEdit *field)
 {
     return !field->focusProxy() && field->inputMethodQuery(Qt::ImEnabled).toBool();
 }
@@ -70,7 +70,7 @@ static bool isFreeText(const QLineEdit *field)
 static void showTextStart(QLineEdit *field)
 {
     const bool isLocked = field->isReadOnly() || !field->isEnabled();
-    const bool isEditableWithoutFocus = !isLocked && !field->hasFocus() && isFreeText(field);
+    const bool isEditableWithoutFocus = !isLocked && !field->hasFocus() && acceptsFreeText(field);
     // If text is selected, the user is about to replace it, for example in a table cell that has just opened. So the
     // cursor must not move.
     if (isEditableWithoutFocus && (field->cursorPosition() == 0 || field->hasSelectedText()))
@@ -82,7 +82,7 @@ static void showTextStart(QLineEdit *field)
 
 // Whether the field accepts text from an input method. Without this check, Qt would let it change a read-only text, or
 // write Chinese characters into a passport number. Fields for Latin names only accept letters with accents, as in José.
-static bool acceptsComposedText(const QLineEdit &field, const QEvent &event)
+static bool acceptsInputMethodText(const QLineEdit &field, const QEvent &event)
 {
     const auto hints = field.inputMethodHints();
     if (!field.testAttribute(Qt::WA_InputMethodEnabled) || !(hints & Qt::ImhLatinOnly))
@@ -124,7 +124,7 @@ void ThemeStyle::polish(QWidget *widget)
         });
         showTextStart(field);
         if (!field->validator())
-            field->setValidator(new SingleLineValidator(field));
+            field->setValidator(new TextNormalizingValidator(field));
     }
     if (changesValueOnWheel(widget)) {
         if (widget->focusPolicy() == Qt::WheelFocus)
@@ -174,7 +174,7 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
         event->type() == QEvent::FocusIn && cursorPosition.isValid() && !field->hasSelectedText())
         field->setCursorPosition(cursorPosition.toInt());
     if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
-        return !acceptsComposedText(*field, *event);
+        return !acceptsInputMethodText(*field, *event);
     return false;
 }
 

@@ -273,7 +273,7 @@ int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
         auto *tile = qobject_cast<Tile *>(item->widget());
         if (!tile || item->isEmpty())
             continue;
-        const int width = tile->wide ? 2 * tileWidth + gap() : tileWidth;
+        const int width = tile->isDoubleWidth ? 2 * tileWidth + gap() : tileWidth;
         if (x > left && x + width > rect.right() + 1) {
             x = left;
             y += tileHeight + gap();

@@ -29,8 +29,8 @@ public:
     // Sets the text, icon and shortcut later than in the constructor.
     void setTextAndIcon(const QString &textKey, const QIcon &image, const QKeySequence &keys = {});
 
-    bool wide = false;    // as wide as two tiles
-    bool autoOpen = true; // if false, a click only emits faceClick()
+    bool isDoubleWidth = false; // as wide as two tiles
+    bool autoOpen = true;       // if false, a click only emits faceClick()
     bool closeUseEscKey = true;
 
     QWidget *content() const { return body; }

@@ -65,7 +65,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     , datagrid(datagrid)
     , form(new QWidget)
 {
-    cancelBtn = pushButton("cancelLabel", this, [this] { returnToList(); });
+    cancelBtn = pushButton("cancelLabel", this, [this] { returnToListOrCancel(); });
     okBtn = pushButton("okLabel", this, [this] { doOk(); });
     addBtn = pushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
     modifyBtn = pushButton("modify_label", this, [this] {
@@ -96,11 +96,11 @@ void TileWithList::setDgDataProvider(const QVariantList &rows)
     datagrid->setRows(rows);
     if (mode == ADD_MODE)
         datagrid->selectAddedRow(keysBefore);
-    showList(!rows.isEmpty());
+    setListVisible(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
 }
 
-void TileWithList::showList(bool show)
+void TileWithList::setListVisible(bool show)
 {
     if (show && appOpened() && panel->isAncestorOf(datagrid))
         panel->open();
@@ -131,7 +131,7 @@ void TileWithList::setMode(int newMode)
     fillFormTimer.start(0);
 }
 
-void TileWithList::returnToList()
+void TileWithList::returnToListOrCancel()
 {
     continueScreenSave = {};
     if (!isCloseMode && mode != LIST_MODE && !datagrid->rows().isEmpty())
@@ -145,7 +145,7 @@ void TileWithList::closed()
     isCloseMode = false;
     if (panel->isAncestorOf(window()->focusWidget()))
         setFocus();
-    showList(false);
+    setListVisible(false);
     datagrid->scrollToTop();
     setMode(ADD_MODE);
 }

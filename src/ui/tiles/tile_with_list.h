@@ -43,7 +43,7 @@ protected:
     void setDgDataProvider(const QVariantList &rows);
     // Shows or hides the panel with the list. Does nothing while the tile is closed, or if a subclass has placed the
     // list elsewhere.
-    void showList(bool show);
+    void setListVisible(bool show);
     // Switches between showing, adding and changing a row. Override this to show or lock further widgets.
     virtual void setMode(int mode);
 
@@ -64,7 +64,7 @@ protected:
 
 private:
     class ListPanel;
-    void returnToList();
+    void returnToListOrCancel();
 
     int mode = -1;
     QWidget *form;

@@ -34,7 +34,8 @@ private Q_SLOTS:
         const auto emptyGuest = createGuest(FormDefault, ""), ann = createGuest(ScannedOrSelected, "Ann Able", "P1"),
                    bo = createGuest(ScannedOrSelected, "Bo Berg", "P2");
         const auto groupBooker = withFlag(createGuest(Booking, "Lake Tours", "P7"), &GuestInForm::hasOtherRooms);
-        const auto annCheckedInByName = withFlag(createGuest(Booking, "Ann Able"), &GuestInForm::isReplacementRefused);
+        const auto annCheckedInByName =
+            withFlag(createGuest(Booking, "Ann Able"), &GuestInForm::hasUserRefusedReplacement);
         auto boInsteadOfAnn = bo; // Ann has booked, but Bo has come instead
         boInsteadOfAnn.savedData = createPerson("Ann Able");
         auto guestWithMobile = createGuest(UserInput, "Zhou Min");

@@ -12,9 +12,9 @@ class GuestIdentityTest : public QObject
     using enum FactSource;
     using enum IdentityMatch;
 
-    static inline const char *const PassportNo = "G1002003", *const IdNo = "990101198001020012",
-                                    *const OtherIdNo = "990101198803121226",
-                                    *const ResidencePermitNo = "810000199408230021";
+    static inline const char *const samplePassportNo = "G1002003", *const sampleIdNo = "990101198001020012",
+                                    *const otherSampleIdNo = "990101198803121226",
+                                    *const sampleResidencePermitNo = "810000199408230021";
 
     static GuestFactLog createZhangSanFacts(FactSource knownSource, const char *idNo, double profile = 0)
     {
@@ -40,22 +40,22 @@ private Q_SLOTS:
             FactSource knownSource;
             const char *idNo, *name, *number; // null if not typed
             IdentityMatch expectedMatch;
-        } cases[] = {{Stay, PassportNo, "SAN, ZHANG", nullptr, Same},
-                     {Stay, PassportNo, nullptr, "K5554443", Same},
-                     {Stay, IdNo, nullptr, "990101198001020013", Same},
-                     {Stay, IdNo, nullptr, OtherIdNo, Different}, // another guest of the same name
-                     {Stay, PassportNo, nullptr, OtherIdNo, Same},
-                     {Stay, PassportNo, "", nullptr, Unsure},
-                     {UserInput, PassportNo, "Zhang Sam", nullptr, Same},
+        } cases[] = {{Stay, samplePassportNo, "SAN, ZHANG", nullptr, Same},
+                     {Stay, samplePassportNo, nullptr, "K5554443", Same},
+                     {Stay, sampleIdNo, nullptr, "990101198001020013", Same},
+                     {Stay, sampleIdNo, nullptr, otherSampleIdNo, Different}, // another guest of the same name
+                     {Stay, samplePassportNo, nullptr, otherSampleIdNo, Same},
+                     {Stay, samplePassportNo, "", nullptr, Unsure},
+                     {UserInput, samplePassportNo, "Zhang Sam", nullptr, Same},
                      {Stay, "", "Zhang Sam", nullptr, Same},
-                     {Booking, PassportNo, "Zhang Sam", nullptr, Unsure},
-                     {Booking, PassportNo, "Li Wei", nullptr, Different},
+                     {Booking, samplePassportNo, "Zhang Sam", nullptr, Unsure},
+                     {Booking, samplePassportNo, "Li Wei", nullptr, Different},
                      {Booking, "", "Li Wei", nullptr, Different},
                      {Booking, "", "Zhang San Feng", nullptr, Same},
-                     {Stay, PassportNo, "Li Wei", "K5554443", Different},
-                     {Booking, "", "Zhang Sam", OtherIdNo, Different}, // a brother with a similar name
-                     {Stay, PassportNo, "Li Wei", "G1002004", Unsure}, // both may be typing errors
-                     {Stay, PassportNo, "Li Wei", nullptr, Unsure},
+                     {Stay, samplePassportNo, "Li Wei", "K5554443", Different},
+                     {Booking, "", "Zhang Sam", otherSampleIdNo, Different}, // a brother with a similar name
+                     {Stay, samplePassportNo, "Li Wei", "G1002004", Unsure}, // both may be typing errors
+                     {Stay, samplePassportNo, "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", "K5554443", Unsure},
                      {MemberCard, "", "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", nullptr, Same}};
@@ -85,29 +85,30 @@ private Q_SLOTS:
             int birthYear;
             double foundProfileId;
             IdentityMatch expectedMatch;
-        } cases[] = {
-            {Stay, PassportNo, 31, ScannedOrSelected, "ZHANG, SAN", "G7777777", 1980, 0, Same},
-            {Stay, PassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1970, 0, Same}, // corrected birthday
-            {Booking, PassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1980, 0, Same},
-            {Booking, PassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1970, 0, Different},
-            {Booking, "", 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 0, Same},
-            {Booking, "", 31, ScannedOrSelected, "Zhang San", OtherIdNo, 1988, 0,
-             Different}, // the profile has no ID number
-            {Stay, IdNo, 31, ScannedOrSelected, "Zhang San", OtherIdNo, 1988, 0, Different},
-            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 32, Different},
-            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang San Feng", "G7777777", 1980, 0, Same},
-            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang Sam", "G7777777", 1980, 0, Same},
-            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang Sam", "G7777777", 1990, 0, Different},
-            {Stay, PassportNo, 31, ScannedOrSelected, "Li Wei", PassportNo, 1990, 0, Same}, // the same document number
-            {Stay, PassportNo, 31, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Different},
-            {Stay, "", 0, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Same},
-            {Booking, "", 0, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Different},
-            {Booking, "", 0, ScannedOrSelected, "Zhang Sam", "E9008007", 0, 0, Same},
-            {Stay, PassportNo, 31, IdNumber, "Li Wei", "E9008007", 1990, 32, Different},
-            {Stay, PassportNo, 31, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure},
-            {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // already in the house
-            {Booking, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Different},
-            {UserInput, "", 0, MemberCard, "Li Wei", "", 1990, 0, Different}};
+        } cases[] = {{Stay, samplePassportNo, 31, ScannedOrSelected, "ZHANG, SAN", "G7777777", 1980, 0, Same},
+                     {Stay, samplePassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1970, 0,
+                      Same}, // corrected birthday
+                     {Booking, samplePassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1980, 0, Same},
+                     {Booking, samplePassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1970, 0, Different},
+                     {Booking, "", 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 0, Same},
+                     {Booking, "", 31, ScannedOrSelected, "Zhang San", otherSampleIdNo, 1988, 0,
+                      Different}, // the profile has no ID number
+                     {Stay, sampleIdNo, 31, ScannedOrSelected, "Zhang San", otherSampleIdNo, 1988, 0, Different},
+                     {Stay, samplePassportNo, 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 32, Different},
+                     {Stay, samplePassportNo, 31, ScannedOrSelected, "Zhang San Feng", "G7777777", 1980, 0, Same},
+                     {Stay, samplePassportNo, 31, ScannedOrSelected, "Zhang Sam", "G7777777", 1980, 0, Same},
+                     {Stay, samplePassportNo, 31, ScannedOrSelected, "Zhang Sam", "G7777777", 1990, 0, Different},
+                     {Stay, samplePassportNo, 31, ScannedOrSelected, "Li Wei", samplePassportNo, 1990, 0,
+                      Same}, // the same document number
+                     {Stay, samplePassportNo, 31, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Different},
+                     {Stay, "", 0, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Same},
+                     {Booking, "", 0, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Different},
+                     {Booking, "", 0, ScannedOrSelected, "Zhang Sam", "E9008007", 0, 0, Same},
+                     {Stay, samplePassportNo, 31, IdNumber, "Li Wei", "E9008007", 1990, 32, Different},
+                     {Stay, samplePassportNo, 31, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure},
+                     {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // already in the house
+                     {Booking, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Different},
+                     {UserInput, "", 0, MemberCard, "Li Wei", "", 1990, 0, Different}};
         for (const auto &[knownSource, idNo, profile, lookupSource, name, number, birthYear, foundProfileId,
                           expectedMatch] : cases) {
             const GuestFacts found{lookupSource,
@@ -125,13 +126,13 @@ private Q_SLOTS:
     void typedIdNumberThenNameReplacesGuest()
     {
         for (const auto knownSource : {Stay, Booking}) {
-            auto facts = createZhangSanFacts(knownSource, IdNo, 31);
+            auto facts = createZhangSanFacts(knownSource, sampleIdNo, 31);
             facts.addFacts({knownSource, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
             MasterGuest typed;
             typed.idCode = "01";
-            typed.idNo = OtherIdNo;
+            typed.idNo = otherSampleIdNo;
             facts.setTypedIdNo(typed);
-            facts.addFacts({IdNumber, {{"idNo", OtherIdNo}, {"street", "Lake District"}}});
+            facts.addFacts({IdNumber, {{"idNo", otherSampleIdNo}, {"street", "Lake District"}}});
             // For a guest in the house, the former number may just have been wrong, so the other data is kept.
             const auto identityAfterNumber = facts.currentIdentity();
             QCOMPARE(identityAfterNumber.value("mobile").toString() + identityAfterNumber.value("street").toString(),
@@ -141,7 +142,7 @@ private Q_SLOTS:
             QCOMPARE(identityAfterName.value("mobile").toString(), "");
             QVERIFY(!identityAfterName.needsUserDecision());
             QCOMPARE(identityAfterName.value("idNo").toString() + identityAfterName.value("sex").toString(),
-                     OtherIdNo + QString("2"));
+                     otherSampleIdNo + QString("2"));
             QCOMPARE(identityAfterName.value("profileId").toDouble(), 0.);
         }
     }
@@ -155,7 +156,7 @@ private Q_SLOTS:
         GuestFactLog facts(added);
         auto typed = added.masterGuest;
         for (const auto &[number, expected] :
-             {std::pair(OtherIdNo, "01CN"), {PassportNo, "02KR"}, {ResidencePermitNo, "02KR"}}) {
+             {std::pair(otherSampleIdNo, "01CN"), {samplePassportNo, "02KR"}, {sampleResidencePermitNo, "02KR"}}) {
             typed.idNo = number;
             facts.setTypedIdNo(typed);
             QCOMPARE(facts.currentIdentity().value("idCode").toString() +
@@ -229,7 +230,7 @@ private Q_SLOTS:
     void cardReadAfterNameIsMatched()
     {
         for (const auto &[name, expectedMatch] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
-            auto facts = createZhangSanFacts(Stay, PassportNo, 31);
+            auto facts = createZhangSanFacts(Stay, samplePassportNo, 31);
             facts.setTypedName(name);
             QVERIFY(facts.currentIdentity().match({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) ==
                     expectedMatch);
@@ -240,12 +241,13 @@ private Q_SLOTS:
     // document's data. If only the spelling is corrected, the new passport stays.
     void retypedNameRestoresFormerGuest()
     {
-        auto facts = createZhangSanFacts(Stay, PassportNo, 31);
+        auto facts = createZhangSanFacts(Stay, samplePassportNo, 31);
         facts.addFacts({ScannedOrSelected, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
         facts.setTypedName("Zhang San");
         const auto restoredIdentity = facts.currentIdentity();
-        QCOMPARE(restoredIdentity.value("idNo").toString() + restoredIdentity.value("mobile").toString(), PassportNo);
+        QCOMPARE(restoredIdentity.value("idNo").toString() + restoredIdentity.value("mobile").toString(),
+                 samplePassportNo);
         QCOMPARE(restoredIdentity.value("profileId").toDouble(), 31.);
         facts.addFacts({ScannedOrSelected, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.setTypedName("Zhang San");
@@ -256,17 +258,17 @@ private Q_SLOTS:
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 31.);
         // The user answered "another guest" by mistake, and types the former data again.
         for (const bool byName : {true, false}) {
-            facts = createZhangSanFacts(Stay, PassportNo, 31);
+            facts = createZhangSanFacts(Stay, samplePassportNo, 31);
             facts.setTypedName("Li Wei");
             facts.setMatchDecidedByUser(Different);
             QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
             MasterGuest typed;
-            typed.idNo = PassportNo;
+            typed.idNo = samplePassportNo;
             byName ? facts.setTypedName("Zhang San") : facts.setTypedIdNo(typed);
             const auto identityAfterCorrection = facts.currentIdentity();
             QCOMPARE(identityAfterCorrection.value("name").toString() +
                          identityAfterCorrection.value("idNo").toString(),
-                     QString("Zhang San") + PassportNo);
+                     QString("Zhang San") + samplePassportNo);
             QCOMPARE(identityAfterCorrection.value("profileId").toDouble(), 31.);
         }
     }
@@ -278,19 +280,19 @@ private Q_SLOTS:
         former.masterBase.id = 8;
         former.masterBase.sta = "I";
         former.masterGuest.name = "Zhang San";
-        former.masterGuest.idNo = IdNo;
+        former.masterGuest.idNo = sampleIdNo;
         former.masterGuest.idCode = "01";
         former.masterGuest.mobile = "13800001111";
         const struct
         {
             const char *name, *idNo, *mobile;
             bool isAnotherGuest;
-        } cases[] = {{"Zhang San", IdNo, "", false},
-                     {"Zhang Sam", IdNo, "13800001111", false},
-                     {"Li Wei", IdNo, "13800001111", false}, // same document, so only the name was wrong
+        } cases[] = {{"Zhang San", sampleIdNo, "", false},
+                     {"Zhang Sam", sampleIdNo, "13800001111", false},
+                     {"Li Wei", sampleIdNo, "13800001111", false}, // same document, so only the name was wrong
                      {"Li Wei", "", "", true},
-                     {"Li Wei", OtherIdNo, "", true},
-                     {"Li Wei", PassportNo, "13800001111", true}};
+                     {"Li Wei", otherSampleIdNo, "", true},
+                     {"Li Wei", samplePassportNo, "13800001111", true}};
         for (const auto &[name, idNo, mobile, isAnotherGuest] : cases) {
             auto changedStay = former;
             changedStay.masterGuest.name = name;
@@ -305,7 +307,7 @@ private Q_SLOTS:
         auto stayAfterScan = former;
         stayAfterScan.masterGuest.name = "张三";
         stayAfterScan.masterGuest.name2 = "ZHANG SAN";
-        stayAfterScan.masterGuest.idNo = IdNo;
+        stayAfterScan.masterGuest.idNo = sampleIdNo;
         QVERIFY(!MasterUtil::isGuestReplaced(stayAfterScan, former));
     }
 };

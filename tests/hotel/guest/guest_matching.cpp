@@ -107,7 +107,7 @@ private Q_SLOTS:
         facts.addFacts({FactSource::ScannedOrSelected,
                         {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
         const auto chosenIdentity = facts.currentIdentity();
-        GuestFactLog::copyChangedFields(guest, emptyIdentity, chosenIdentity);
+        GuestFactLog::applyIdentityChanges(guest, emptyIdentity, chosenIdentity);
         auto otherProfile = profile.toMap();
         otherProfile["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
         otherProfile["guestLinkBase"] = QVariantMap();
@@ -115,7 +115,7 @@ private Q_SLOTS:
         typed.idNo = "P1";
         facts.setTypedIdNo(typed);
         facts.addFacts(GuestFacts::fromSource(GuestDataSource::Profile, otherProfile, typed.idNo));
-        GuestFactLog::copyChangedFields(guest, chosenIdentity, facts.currentIdentity());
+        GuestFactLog::applyIdentityChanges(guest, chosenIdentity, facts.currentIdentity());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.isSet());
         QCOMPARE(guest.masterGuest.mobile, "");
@@ -129,7 +129,7 @@ private Q_SLOTS:
         {
             const char *sta;
             int reservationId; // the stay's own id is 8
-            const char *nameBefore, *numberBefore, *nameNow, *numberNow;
+            const char *nameBefore, *documentNumberBefore, *nameNow, *documentNumberNow;
             bool isScannedOrSelected;
             const char *keptData; // document number, birth and sex, phone, email
         } cases[] = {
@@ -143,29 +143,29 @@ private Q_SLOTS:
             {"I", 7, "Lin Xiao", "P1", "Zhou Min", "P2", false, "P2 typed"},
             {"I", 0, "", "", "Zhou Min", "P2", true, "P2 born told typed"},
         };
-        for (const auto &[sta, reservationId, nameBefore, numberBefore, nameNow, numberNow, isScannedOrSelected,
-                          keptData] : cases) {
+        for (const auto &[sta, reservationId, nameBefore, documentNumberBefore, nameNow, documentNumberNow,
+                          isScannedOrSelected, keptData] : cases) {
             FMasterDto former;
             former.masterBase.id = 8;
             former.masterBase.rsvId = reservationId;
             former.masterBase.sta = sta;
             former.masterGuest.name = nameBefore;
-            former.masterGuest.idNo = numberBefore;
+            former.masterGuest.idNo = documentNumberBefore;
             former.masterGuest.birth = QDate(1990, 1, 1).startOfDay();
             former.masterGuest.sex = "2";
             former.masterGuest.nation = "US";
             former.masterGuest.mobile = "told";
             auto guest = former;
             guest.masterGuest.name = nameNow;
-            guest.masterGuest.idNo = numberNow;
+            guest.masterGuest.idNo = documentNumberNow;
             guest.masterGuest.email = "typed";
             if (isScannedOrSelected) {
                 former.masterGuest.profileId = guest.masterGuest.profileId = 31;
                 GuestFactLog facts(former);
                 const auto known = facts.currentIdentity();
-                facts.addFacts(
-                    {FactSource::ScannedOrSelected, {{"name", nameNow}, {"idNo", numberNow}, {"profileId", 32.}}});
-                GuestFactLog::copyChangedFields(guest, known, facts.currentIdentity());
+                facts.addFacts({FactSource::ScannedOrSelected,
+                                {{"name", nameNow}, {"idNo", documentNumberNow}, {"profileId", 32.}}});
+                GuestFactLog::applyIdentityChanges(guest, known, facts.currentIdentity());
             } else {
                 MasterUtil::clearFormerGuestIfReplaced(guest, former);
             }
@@ -262,9 +262,9 @@ private Q_SLOTS:
     {
         const struct
         {
-            const char *name, *latin, *otherName, *otherLatin;
+            const char *name, *latinName, *otherName, *otherLatinName;
             int otherBirth; // year of birth; 0 if unknown
-            bool isSame;
+            bool isSamePerson;
         } cases[] = {{"John Smith", "", "SMITH, JOHN", "", 1990, true},
                      {"John Smith", "", "SMITH JOHN", "", 0, true},
                      {"John Smith", "", "SMITH JOHN", "", 1960, false},
@@ -278,16 +278,16 @@ private Q_SLOTS:
                      {"Wan Gang", "", "Wang Ang", "", 1990, false},
                      {"周敏", "Zhou Min", "周民", "Zhou Min", 0, false},
                      {"", "", "", "", 1990, false}};
-        for (const auto &[name, latin, otherName, otherLatin, otherBirth, isSame] : cases) {
+        for (const auto &[name, latinName, otherName, otherLatinName, otherBirth, isSamePerson] : cases) {
             MasterGuest guest, other;
             guest.name = name;
-            guest.name2 = latin;
+            guest.name2 = latinName;
             guest.birth = QDate(1990, 1, 1).startOfDay();
             other.name = otherName;
-            other.name2 = otherLatin;
+            other.name2 = otherLatinName;
             if (otherBirth)
                 other.birth = QDate(otherBirth, 1, 1).startOfDay();
-            QVERIFY2(MasterUtil::isSameGuest(guest, other) == isSame, otherName);
+            QVERIFY2(MasterUtil::isSameGuest(guest, other) == isSamePerson, otherName);
         }
     }
 
@@ -307,7 +307,7 @@ private Q_SLOTS:
             facts.addEditedFields(guest, former);
             const auto identityBefore = facts.currentIdentity();
             facts.addFacts({FactSource::ScannedOrSelected, {{"name", "ABLE ANN"}, {"idNo", number}}});
-            GuestFactLog::copyChangedFields(guest, identityBefore, facts.currentIdentity());
+            GuestFactLog::applyIdentityChanges(guest, identityBefore, facts.currentIdentity());
         };
         scanPassport("P1"); // the same passport again
         QVERIFY(guest.masterGuest.idEnd.isValid());
@@ -332,7 +332,7 @@ private Q_SLOTS:
             scanned.last().name = name;
         }
         QStringList order;
-        for (const auto &guest : MasterUtil::sortNewcomersFirst(scanned, stay, {"earlier", "main"}))
+        for (const auto &guest : MasterUtil::sortNewGuestsFirst(scanned, stay, {"earlier", "main"}))
             order << guest.name;
         QCOMPARE(order.join(' '), "new newer sharer linked earlier main");
     }

@@ -135,14 +135,14 @@ private Q_SLOTS:
         const struct
         {
             const char *booked, *bookedIdNo, *name, *name2, *idNo;
-            bool isKept;
+            bool isDataKept;
         } cases[] = {{"郭明", own, "郭明", "Guo Ming", own, true},
                      {"郭明", own, "郭明", "Guo Ming", others, false},
                      {"郭明", own, "郭明辉", "Guo Minghui", others, false},
                      {"GUO/MING MR", "", "郭明", "Guo Ming", own, true},
                      {"GUO/MING MR", own, "郭明", "Guo Ming", others, false},
                      {"John Smith", "P1111111", "SMITH JOHN", "", "P2222222", true}}; // a new passport
-        for (const auto &[booked, bookedIdNo, name, name2, idNo, isKept] : cases) {
+        for (const auto &[booked, bookedIdNo, name, name2, idNo, isDataKept] : cases) {
             FMasterDto reserved, registered;
             const auto setDocument = [](FMasterDto &stay, const char *name, const QString &idNo) {
                 stay.masterGuest.name = name;
@@ -161,7 +161,7 @@ private Q_SLOTS:
             const auto &guest = stay.masterGuest;
             QCOMPARE(guest.name + guest.idNo, name + QString(idNo));
             QCOMPARE(guest.mobile + guest.vip + guest.profileId.toString() + stay.masterBase.memberNo,
-                     isKept ? "13800002222331V80001" : "00");
+                     isDataKept ? "13800002222331V80001" : "00");
         }
     }
 
@@ -192,7 +192,7 @@ private Q_SLOTS:
             booked.nation = "DE";
             booked.idNo = "P1111111";
             booked.profileId = 31;
-            QCOMPARE(withBookedProfile(stay, booked).masterGuest.profileId > 0, isRestored);
+            QCOMPARE(restoreBookedProfile(stay, booked).masterGuest.profileId > 0, isRestored);
         }
     }
 

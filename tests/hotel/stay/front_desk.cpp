@@ -61,7 +61,7 @@ private Q_SLOTS:
         QFETCH(QVariantMap, row);
         QStringList lists;
         const QStringList names{"in", "out", "arrived", "left"};
-        for (int list = 0; list < listCount; ++list)
+        for (int list = 0; list < dailyListCount; ++list)
             if (!filterDailyListRows(DailyList(list), {row}, {today, today.addDays(-1)}).isEmpty())
                 lists << names[list];
         QTEST(lists.join(' '), "lists");
@@ -79,8 +79,8 @@ private Q_SLOTS:
                  5); // yesterday's rows are reinstated no-shows
         // If the night audit runs before midnight, the business date is already tomorrow's.
         QCOMPARE(countRoomsExpectedYesterday(rows, {today.addDays(-1), today}), 0);
-        QCOMPARE(withoutYesterdaysArrivals(rows, beforeAudit), rows.mid(1));
-        QCOMPARE(withoutYesterdaysArrivals(rows, afterAudit), rows);
+        QCOMPARE(removeArrivalsExpectedYesterday(rows, beforeAudit), rows.mid(1));
+        QCOMPARE(removeArrivalsExpectedYesterday(rows, afterAudit), rows);
     }
 
     // Between midnight and the night audit, guests of the previous day can still arrive.

@@ -296,10 +296,10 @@ private Q_SLOTS:
         change(loaded, saved);
         const auto todo = StayDesk::findFollowUpTasks(loaded, saved, "1", dayInMay(1).date());
         QStringList police;
-        for (const auto &report : todo.policeReports)
+        for (const auto &report : todo.serverPoliceReports)
             police << report.eventCode + ' ' + report.guest.masterBase.id.toString();
         QTEST(police.join(','), "police");
-        QTEST(int(todo.guestsForPoliceReport.size()), "newcomers");
+        QTEST(int(todo.guestsForLocalPoliceReport.size()), "newcomers");
         QCOMPARE(todo.hasCheckedIn, police.value(0) == u"CHECKIN 7");
     }
 
@@ -581,12 +581,12 @@ private Q_SLOTS:
         CodeRatecodeDetail friday;
         friday.date = dayInMay(4);
         friday.rate1 = 427.5;
-        const auto nights = createAddedNights(dayInMay(3, 12), dayInMay(5, 18), 388, {friday});
+        const auto nights = createRatesForAddedNights(dayInMay(3, 12), dayInMay(5, 18), 388, {friday});
         QCOMPARE(nights.size(), 2);
         QCOMPARE(nights[0].rsvDate, dayInMay(3));
         QCOMPARE(nights[0].realRate, "388.00");
         QCOMPARE(nights[1].realRate, "427.5");
-        QVERIFY(createAddedNights(dayInMay(3, 12), dayInMay(3, 18), 388).isEmpty());
+        QVERIFY(createRatesForAddedNights(dayInMay(3, 12), dayInMay(3, 18), 388).isEmpty());
     }
 
     void nightWithoutPriceIsReported()

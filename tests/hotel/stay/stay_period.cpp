@@ -175,7 +175,7 @@ private Q_SLOTS:
         stay.sta = typed.sta = sta;
         stay.dep = before;
         typed.dep = now;
-        QTEST(!pastDepartureQuestion(typed, stay).isEmpty(), "isAsked");
+        QTEST(!pastDepartureTimeQuestion(typed, stay).isEmpty(), "isAsked");
     }
 
     void startedHoursAreCharged()
@@ -184,9 +184,9 @@ private Q_SLOTS:
         QCOMPARE(stay.hours(), 4);
         stay.setHours(3);
         QCOMPARE(stay.dep, parseTime("05-01 13:00"));
-        stay.setNextDepartureTime({15, 0});
+        stay.setDepartureTimeAfterArrival({15, 0});
         QCOMPARE(stay.dep, parseTime("05-01 15:00"));
-        stay.setNextDepartureTime({1, 0}); // 1:00 is after midnight, so the guest leaves on the next day
+        stay.setDepartureTimeAfterArrival({1, 0}); // 1:00 is after midnight, so the guest leaves on the next day
         QCOMPARE(stay.dep, parseTime("05-02 01:00"));
     }
 

@@ -33,7 +33,7 @@ class StayRulesTest : public QObject
     int lastListOrder = 0;
 
     // Sets options from a list such as "walkin/default_name=Guest".
-    void setOptions(const QString &list)
+    void setHotelOptions(const QString &list)
     {
         for (const auto &option : list.split(u' ', Qt::SkipEmptyParts))
             setHotelOption(option.section(u'/', 0, 0), option.section(u'/', 1).section(u'=', 0, 0),
@@ -110,7 +110,7 @@ private Q_SLOTS:
         QFETCH(QString, options);
         QFETCH(QString, bizDate);
         QFETCH(QString, now);
-        setOptions(options);
+        setHotelOptions(options);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
         setBizDateAndTime(bizDate, now);
         const auto stayPeriodText = [](const FMasterDto &stay) {
@@ -125,9 +125,10 @@ private Q_SLOTS:
 
     void newStayHasConfiguredDefaults()
     {
-        setOptions("walkin/default_name= walkin/default_sex=1 walkin/default_code_rate=RACK walkin/default_market=WI "
-                   "reserve/default_market_l=LONG reserve/default_market_m=MEM ratecode/MVC=MVIP "
-                   "reserve/default_keep_time=18:30 walkin/rate_code_category=STD");
+        setHotelOptions(
+            "walkin/default_name= walkin/default_sex=1 walkin/default_code_rate=RACK walkin/default_market=WI "
+            "reserve/default_market_l=LONG reserve/default_market_m=MEM ratecode/MVC=MVIP "
+            "reserve/default_keep_time=18:30 walkin/rate_code_category=STD");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
@@ -146,13 +147,13 @@ private Q_SLOTS:
         resetDefaultReserveValues(stay, StaticConst::GUEST_VIP);
         QCOMPARE(defaultCodes(stay), "MVIP CARD MEM");
         QCOMPARE(DateUtils::format(stay.masterBase.cutoffDate), "2012-01-01 18:30:00");
-        setOptions("walkin/room_long=T");
+        setHotelOptions("walkin/room_long=T");
         setDefaultData(stay);
         QCOMPARE(defaultCodes(stay), "RACK LS LONG");
-        setOptions("walkin/room_long=T walkin/default_ratecode_l=MONTH");
+        setHotelOptions("walkin/room_long=T walkin/default_ratecode_l=MONTH");
         setDefaultData(stay);
         QCOMPARE(defaultCodes(stay), "MONTH LS LONG");
-        setOptions("walkin/room_long=T walkin/default_rmtype=SK");
+        setHotelOptions("walkin/room_long=T walkin/default_rmtype=SK");
         const auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
         QCOMPARE(defaultCodes(account) + ' ' + account.masterBase.rmtype, "RACK STD WI SK");
     }
@@ -160,8 +161,8 @@ private Q_SLOTS:
     // The single-page form has no long stays, and requires the guest's name.
     void newReservationHasConfiguredDefaults()
     {
-        setOptions("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
-                   "walkin/default_ratecode_l=MONTH");
+        setHotelOptions("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
+                        "walkin/default_ratecode_l=MONTH");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
         setBizDateAndTime("2024-03-10", "2024-03-11 01:00");
         const auto reservationText = [](const FMasterDto &reservation) {
@@ -529,7 +530,7 @@ private Q_SLOTS:
     // An arrival after midnight counts as 23:59 of the evening before.
     void holdAfterMidnightEndsNextDay()
     {
-        setOptions("ratemode/morning_time_half_rmrate=06:00");
+        setHotelOptions("ratemode/morning_time_half_rmrate=06:00");
         const QDate day(2026, 3, 10);
         const std::tuple<QTime, QTime, int> holds[] = {{{18, 0}, {20, 0}, 10},
                                                        {{23, 59}, {0, 0}, 11},
@@ -541,13 +542,13 @@ private Q_SLOTS:
         MasterBase base;
         base.arr = QDateTime(day, {23, 59});
         base.cutoffDate = roomHoldDeadline(base.arr, {2, 0});
-        moveArrival(base, base.arr.addDays(-3));
+        setArrivalAndHoldDeadline(base, base.arr.addDays(-3));
         QCOMPARE(base.cutoffDate, QDateTime({2026, 3, 8}, {2, 0}));
         base.arr = QDateTime(day, {18, 0});
         base.cutoffDate = QDateTime(day, {20, 0});
-        moveArrival(base, QDateTime(day, {19, 0}));
+        setArrivalAndHoldDeadline(base, QDateTime(day, {19, 0}));
         QCOMPARE(base.cutoffDate, QDateTime(day, {20, 0}));
-        moveArrival(base, QDateTime(day, {23, 59}));
+        setArrivalAndHoldDeadline(base, QDateTime(day, {23, 59}));
         QCOMPARE(base.cutoffDate, QDateTime(day.addDays(1), {0, 59}));
 
         FMasterDto loaded;
@@ -567,9 +568,9 @@ private Q_SLOTS:
         loaded.masterBase.rsvClass = StayClass::DAY_USE;
         QVERIFY(!isRefused({2, 0}));
         loaded = FMasterDto();
-        setOptions("reserve/default_arr_time=00:00"); // the default time, not typed by the user
+        setHotelOptions("reserve/default_arr_time=00:00"); // the default time, not typed by the user
         QVERIFY(!isRefused({0, 0}) && isRefused({2, 0}));
-        setOptions("ratemode/morning_time_half_rmrate=");
+        setHotelOptions("ratemode/morning_time_half_rmrate=");
         QVERIFY(!isRefused({2, 0}));
     }
 
@@ -704,7 +705,7 @@ private Q_SLOTS:
                 rooms.emplaceBack().sta = StaySta::RESERVED;
                 rooms.last().name = name;
             }
-            QCOMPARE(multiRoomBookers(rooms, "Guo").join(','), bookers);
+            QCOMPARE(guestNamesWithSeveralRooms(rooms, "Guo").join(','), bookers);
         }
     }
 
@@ -712,10 +713,12 @@ private Q_SLOTS:
     {
         FMasterDto stay;
         stay.masterBase.arr = DateUtils::localTime().addDays(1);
-        const auto refusalReasons = [&] { return cancelRefusalReason(stay) + ' ' + earlyCheckInRefusalReason(stay); };
+        const auto refusalReasons = [&] {
+            return cancellationRefusalReason(stay) + ' ' + earlyCheckInRefusalReason(stay);
+        };
         stay.masterBase.crsNo = "C1";
         QCOMPARE(refusalReasons(), " ");
-        setOptions("reserve/allow_cancel_delete=F");
+        setHotelOptions("reserve/allow_cancel_delete=F");
         QCOMPARE(refusalReasons(), "central_order_not_cancelled ");
         stay.masterSub.webClass = "TAOBAO_FACE";
         QCOMPARE(refusalReasons(), "credit_stay_not_cancelled credit_stay_not_early");
@@ -726,7 +729,7 @@ private Q_SLOTS:
     void longStayHasMinimumLength()
     {
         setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
-        setOptions("walkin/room_long_min_days=7.5");
+        setHotelOptions("walkin/room_long_min_days=7.5");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "L", "7");
         FMasterDto reservation;
         for (const int nights : {7, 6}) {
@@ -769,7 +772,7 @@ private Q_SLOTS:
     void partyChangeIsValidatedPerStay()
     {
         setBizDateAndTime("2026-03-10", "2026-03-10 15:00");
-        setOptions("reserve/crs_reserve_type_modify=F");
+        setHotelOptions("reserve/crs_reserve_type_modify=F");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "R", "1");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "O", "8");
         QFETCH(QString, stay);

@@ -36,7 +36,7 @@ class FileTransfersTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        server.answer = [this](const QByteArray &head, const QByteArray &body) {
+        server.createReply = [this](const QByteArray &head, const QByteArray &body) {
             requestHead = head.left(head.indexOf(" HTTP"));
             requestBody = body;
             return reply;
@@ -111,7 +111,7 @@ private Q_SLOTS:
         message.header = "LocalStoreDB";
         message.toClient = to;
         message.body = body;
-        const auto setting = AsyncMessageUtil::parseSetting(message, "B");
+        const auto setting = AsyncMessageUtil::parseSharedSetting(message, "B");
         QTEST(setting.has_value(), "isAccepted");
         if (setting)
             QCOMPARE(setting->value, "10.0.0.9");

@@ -59,7 +59,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("-500.00"));
         // At three keys per second, the check-in takes less than 40 seconds.
         QVERIFY2(keyCount < 40 * 3, qPrintable(QString::number(keyCount)));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto guests = hotel.cell("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
                                        "from master_base m join master_guest g on g.id = m.id where g.name like "
                                        "'% Able' order by g.name)");
@@ -89,7 +89,7 @@ private Q_SLOTS:
         journey.type("2\t\tST\t506\t");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reportedGuests = [&] {
             return hotel
                 .cell("select group_concat(name) from (select g.name from master_guest g join master_base m on m.id = "
@@ -169,7 +169,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
 
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto stay =
             hotel
                 .rows("select b.arr, b.dep, b.remark, g.name2, g.id_no from master_base b join master_guest g on "
@@ -220,7 +220,7 @@ private Q_SLOTS:
             journey.takeScreenshot(type);
             journey.pressKey("Alt+S");
             QVERIFY(journey.waitForText(journey.uiText("folio_post")));
-            HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+            HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
             const auto savedStay =
                 hotel.cell("select rsv_class || ' ' || ratecode || ' ' || printf('%.2f', real_rate) || ' ' || "
                            "coalesce(company_id, 0) || ' ' || coalesce(source_id, 0) from master_base where "
@@ -251,7 +251,7 @@ private Q_SLOTS:
         journey.takeScreenshot("typed");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select company_id from master_base where rmno = '506' and sta = 'I'").toInt(), 2);
     }
 
@@ -272,20 +272,20 @@ private Q_SLOTS:
         journey.sendHotelCommand("slow?ms=500");
         struct Guest
         {
-            QString name, document, room, amount;
+            QString name, documentNumber, roomTypeAndNumber, amount;
         };
         const Guest guests[] = {{"Ann Able", "P1230001", "ST\t506", "500"},
                                 {"Bo Baker", "P1230002", "ST\t605", "450"},
                                 {"Cy Carter", "P1230003", "SK\t703", "1200"}};
         for (const auto &guest : guests) {
             journey.pressKey("Ctrl+W");
-            journey.type(guest.name + "\t02\t" + guest.document + "\tGB\t" + tabsToRoom + guest.room + tabsToAmount +
-                         guest.amount);
+            journey.type(guest.name + "\t02\t" + guest.documentNumber + "\tGB\t" + tabsToRoom +
+                         guest.roomTypeAndNumber + tabsToAmount + guest.amount);
             journey.pressKey("Alt+S");
         }
         QVERIFY(journey.waitForText("-1200.00"));
         journey.takeScreenshot("end");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto stays = hotel.cell(
             "select group_concat(x) from (select m.rmno || ' ' || g.name || ' ' || g.id_no || ' ' || m.pay as x from "
             "master_base m join master_guest g on g.id = m.id where g.id_no like 'P123000%' order by g.name)");
@@ -299,7 +299,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("one-page-evening-" + language, language);
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
@@ -382,7 +382,7 @@ private Q_SLOTS:
             journey.type("2468\n");
             QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         }
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto payments = hotel.cell(
             "select group_concat(x) from (select m.rmno || ' ' || a.pay || ' ' || a.ta_remark as x from account a join "
             "master_base m on m.id = a.accnt where a.ta_code = '9400' union all select m.rmno || ' ' || amount || ' ' "

@@ -14,7 +14,7 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         Journey journey("one-page-reservation-" + language, language);
         // The user needs only the permission to create reservations.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update role_right set pattern = 'resrv!fit!add' where pattern = 'resrv!fit!*'");
         enableOnePageFormAndLogIn(journey);
         journey.pressKey("Ctrl+R");
@@ -68,7 +68,7 @@ private Q_SLOTS:
         enableOnePageFormAndLogIn(journey);
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.waitForText("388.00"));
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update code_ratecode set share = null where code = 'RACKB'");
         journey.type("Ada Brook\t");
         QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
@@ -93,7 +93,7 @@ private Q_SLOTS:
     void invalidCodesAreNotSaved()
     {
         Journey journey("one-page-codes");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update company_type set code1 = 'RACK' where company_id = 2");
         const auto countReservations = [&] {
             return hotel.cell("select count(*) from master_base where is_resrv = 'T'");
@@ -203,7 +203,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText("0 of 6 rooms assigned"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select name2 from master_guest where name = '杨小雨'").toString(), "Yang Xiaoyu");
 
         // Viewing the reservation doesn't change it, so Escape leads to the room board without a question.

@@ -42,7 +42,7 @@ private Q_SLOTS:
         journey.takeScreenshot("list");
 
         // One guest of the couple is already checked in elsewhere.
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         const QString setDocumentOfGuestIn501(
             "update master_guest set id_no = ? where id = (select id from master_base where rmno = "
             "'501' and sta = 'I')");
@@ -160,7 +160,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
 
         // The program finds the reservation of a guest with a name in Latin letters, and asks once whether to use it.
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run(
             "update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
             "master_base where rmno = '505' and sta = 'R')");

@@ -149,7 +149,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("scan_document")));
         QTest::qWait(3000);
         journey.takeScreenshot("unplugged");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const QString renameLastGuest =
             "update master_guest set name = ? where id = (select max(id) from master_base where rmno = '506')";
         hotel.run(renameLastGuest, {"Amy"});
@@ -174,7 +174,7 @@ private Q_SLOTS:
         const auto text = [&](const char *key) { return journey.uiText(key); };
         checkInWithLostReply(journey, {"307", "308"});
         journey.takeScreenshot("unheard");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const QString setStateOfRoom308 = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
         hotel.run(setStateOfRoom308, {"X"});
 
@@ -209,7 +209,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("fault_in_doubt")));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "307 周敏")));
-        QTRY_COMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
+        QTRY_COMPARE(
+            HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
     }
 
     // After a lost reply, another guest is selected for the room.
@@ -229,7 +230,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("okLabel")));
         QVERIFY(journey.waitForText(text("stay_given_meanwhile").replace("{0}", "307").replace("{1}", "程立")));
         journey.takeScreenshot("given");
-        QTRY_COMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
+        QTRY_COMPARE(
+            HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
         QCOMPARE(inHouseGuests(journey), "307 程立");
     }
 
@@ -238,7 +240,7 @@ private Q_SLOTS:
     {
         Journey journey("quick-agent");
         journey.setHotelOption("ratemode/morning_time_half_rmrate", "23:59:59");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
         const auto text = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
@@ -294,7 +296,7 @@ private Q_SLOTS:
         reserveSelectedRooms(journey);
         QVERIFY(journey.waitForText("208"));
         // The group has paid a deposit, and a colleague edits one of the guests.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reservation = hotel.cell("select max(rsv_id) from master_base where create_user = 'ZHOU'");
         hotel.run("insert into account(accnt, charge, pay, biz_date, create_user) values (?, 0, 700, date(), 'ZHOU')",
                   {reservation});
@@ -350,7 +352,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("resrv_add_block")));
         reserveSelectedRooms(journey);
         QVERIFY(journey.waitForText("703"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         for (const auto &[room, guest] : {std::pair("307", "Amy"), {"308", "周女士"}, {"703", "SMITH JOHN"}})
             hotel.run("update master_guest set name = ? where id = (select max(id) from master_base where rmno = ?)",
                       {guest, room});
@@ -405,7 +407,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("resrv_add_block")));
         reserveSelectedRooms(journey);
         QVERIFY(journey.waitForText("308"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update master_base set arr = datetime(arr, '+1 day') where rmno = '307' and sta = 'R'");
         journey.pressKey("Ctrl+A");
         QVERIFY(journey.click(text("quick_reg_model")));
@@ -537,7 +539,7 @@ private:
     }
     static QString inHouseGuests(const Journey &journey)
     {
-        return HotelDatabase(journey.folder.filePath("hotel.db"))
+        return HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .cell("select group_concat(guest) from (select m.rmno || ' ' || g.name as guest from master_base m join "
                   "master_guest g on g.id = m.id where m.sta = 'I' and m.create_user = 'ZHOU' order by m.rmno, m.id)")
             .toString();

@@ -15,7 +15,7 @@ class ReservationsJourney : public QObject
         journey.pressKey("Ctrl+R");
         return journey.focusField(journey.uiText("inlive_days_colon"));
     }
-    static bool fillRooms(Journey &journey, const QString &rmtype, const QString &count)
+    static bool fillRoomTypeAndCount(Journey &journey, const QString &rmtype, const QString &count)
     {
         if (!journey.focusField(journey.uiText("room_type_colon")))
             return false;
@@ -51,7 +51,7 @@ private Q_SLOTS:
         Journey journey("reserve-" + language, language);
         QVERIFY(logInAndStartReservation(journey));
         journey.type("2\t");
-        QVERIFY(fillRooms(journey, "ST", "2"));
+        QVERIFY(fillRoomTypeAndCount(journey, "ST", "2"));
         journey.type("C\t");
         QVERIFY(journey.focusField(journey.uiText("cmp_colon")));
         journey.type("2\n");
@@ -66,14 +66,14 @@ private Q_SLOTS:
         journey.takeScreenshot("saved");
 
         // The confirmation is printed with the remark that a colleague has just added.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update master_base set remark = 'quiet' where id = (select max(id) from master_base)");
         journey.pressKey("Alt+P");
         QVERIFY(journey.waitForText(journey.uiText("bills_print_choise")));
         journey.takeScreenshot("print");
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QTRY_VERIFY(!journey.printedFiles().isEmpty());
-        QFile printedReservation(journey.folder.filePath("prints/" + journey.printedFiles().constFirst()));
+        QFile printedReservation(journey.temporaryFolder.filePath("prints/" + journey.printedFiles().constFirst()));
         QVERIFY(printedReservation.open(QFile::ReadOnly) &&
                 journey.waitUntil([&] { return printedReservation.readAll().contains("quiet"); }));
 
@@ -100,9 +100,9 @@ private Q_SLOTS:
         Journey journey("codes");
         QVERIFY(logInAndStartReservation(journey));
         journey.type("1\t");
-        QVERIFY(fillRooms(journey, "ST", "1"));
+        QVERIFY(fillRoomTypeAndCount(journey, "ST", "1"));
         journey.pressKey("Alt+A");
-        QVERIFY(fillRooms(journey, "SU", "1"));
+        QVERIFY(fillRoomTypeAndCount(journey, "SU", "1"));
         const auto selectCompany = [&] {
             journey.type("C\t");
             if (!journey.focusField(journey.uiText("cmp_colon")))
@@ -125,7 +125,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForUnknownCodeMessage("RACK"));
         journey.type("CORP\t");
         journey.pressKey("Alt+S");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select group_concat(b.ratecode || b.real_rate) from rsv_src b join master_guest g on "
                                 "g.id = b.accnt where g.name = 'Ada Brook'"),
                      "CORP330,CORP755");
@@ -156,7 +156,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QString expectedNames;
         const auto typeNameAndWaitForSave = [&](Journey &desk, const QString &name) {
             desk.type(name + '\n');
@@ -214,7 +214,7 @@ private Q_SLOTS:
     void roomsAndGuestsAreTypedAlternately()
     {
         Journey journey("in-turn");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update rsv_src set rmnum = 3, rmtype = 'ST' where accnt = 10108");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
@@ -246,7 +246,7 @@ private Q_SLOTS:
         for (const auto &[count, known, isNumberFirst] :
              {std::tuple(3, QString(), true), {3, "", false}, {4, "Dora", true}, {6, "", false}}) {
             Journey journey("columns");
-            HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+            HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
             hotel.run("update rsv_src set rmnum = ?, rmtype = 'ST' where accnt = 10108", {count});
             QVERIFY(journey.logIn("lin"));
             QVERIFY(journey.click("郭小雨"));
@@ -288,7 +288,7 @@ private Q_SLOTS:
     void nameForTakenRoomIsRefused()
     {
         Journey journey("taken");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update rsv_src set rmnum = 3, rmtype = 'ST' where accnt = 10108");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
@@ -323,7 +323,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForSearchResult("Taylor"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         // The data in the only room and in the reservation must be equal, except for the telephone number of the person
         // who booked.
         const auto storedGuestData = [&] {
@@ -398,7 +398,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
-        HotelDatabase colleagueDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase colleagueDatabase(journey.temporaryFolder.filePath("hotel.db"));
         colleagueDatabase.run("update rsv_src set rmnum = 7 where accnt = 10108");
         colleagueDatabase.run("update master_base set remark = 'two vegetarians' where id = 10108");
         journey.pressKey("Alt+2");
@@ -425,7 +425,7 @@ private Q_SLOTS:
     {
         Journey journey("member-reserves");
         QVERIFY(logInAndStartReservation(journey));
-        QVERIFY(fillRooms(journey, "ST", "1"));
+        QVERIFY(fillRoomTypeAndCount(journey, "ST", "1"));
         journey.type("M\t");
         QVERIFY(journey.focusField(journey.uiText("vip_no_colon")));
         journey.type("13900020002\t");
@@ -436,7 +436,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("341.00"));
         journey.takeScreenshot("rate");
         journey.pressKey("Alt+S");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedCardData = [&](const QString &name) {
             return hotel.cell(
                 "select m.member_no || ' ' || m.salesman || substr(m.cutoff_date, 11, 6) from master_base m join "
@@ -470,9 +470,9 @@ private Q_SLOTS:
     {
         Journey journey("lost-reservation");
         QVERIFY(logInAndStartReservation(journey));
-        QVERIFY(fillRooms(journey, "ST", "1"));
+        QVERIFY(fillRoomTypeAndCount(journey, "ST", "1"));
         journey.pressKey("Alt+A");
-        QVERIFY(fillRooms(journey, "SU", "2"));
+        QVERIFY(fillRoomTypeAndCount(journey, "SU", "2"));
         journey.sendHotelCommand("trouble?call=saveReserve&kind=cut");
         QVERIFY(saveReservationForName(journey, "Lost Answer"));
         // The suites are deleted although the reply is lost.
@@ -520,7 +520,7 @@ private Q_SLOTS:
     void depositStaysWithReservation()
     {
         Journey journey("deposit-of-all");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update room_no set room_sta = 'R', code = iif(code = '209', 'A209', code)");
         QVERIFY(journey.logIn("lin"));
         // The user types faster than the list of free rooms loads.
@@ -550,7 +550,7 @@ private Q_SLOTS:
     void cancelledRoomIsReinstated()
     {
         Journey journey("only-room");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto stayStateAndRoomCount = [&] {
             return hotel.cell("select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
                               "= 10101");
@@ -593,7 +593,7 @@ private Q_SLOTS:
     void upgradeNeedsConfirmationOnce()
     {
         Journey journey("upgrade");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reservedRoomTypes = [&] {
             return hotel.cell("select rmtype || up_rmtype from rsv_src where accnt = 10101");
         };
@@ -626,19 +626,19 @@ private Q_SLOTS:
     void groupArrivesPartly()
     {
         Journey journey("group");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         journey.setHotelOption("walkin/print_master_auto", "T");
         hotel.run("insert into role_right values ('RECEPT', 'act!partout')");
         QVERIFY(logInAndStartReservation(journey));
         journey.type("1\t");
-        QVERIFY(fillRooms(journey, "SK", "6"));
+        QVERIFY(fillRoomTypeAndCount(journey, "SK", "6"));
         for (const auto &[rmtype, count] : {std::pair("ST", "6"), std::pair("DK", "3")}) {
             journey.pressKey("Alt+A");
-            QVERIFY(fillRooms(journey, rmtype, count));
+            QVERIFY(fillRoomTypeAndCount(journey, rmtype, count));
         }
         // Five rooms arrive later.
         journey.pressKey("Alt+A");
-        QVERIFY(fillRooms(journey, "ST", "5"));
+        QVERIFY(fillRoomTypeAndCount(journey, "ST", "5"));
         journey.pressKey("Alt+2");
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("arriving_colon")));

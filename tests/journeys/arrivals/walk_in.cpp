@@ -8,7 +8,7 @@ class WalkInJourney : public QObject
     Q_OBJECT
 
     // Selects a clean room for two nights. The list of rooms describes the room type as `typeInList`.
-    static bool fillRoom(Journey &journey, const QString &rmtype, const QString &typeInList)
+    static bool startWalkInWithRoom(Journey &journey, const QString &rmtype, const QString &typeInList)
     {
         journey.pressKey("Ctrl+W");
         if (!journey.focusField(journey.uiText("inlive_days_colon")))
@@ -69,7 +69,7 @@ private Q_SLOTS:
         Journey journey("walk-in-" + language, language);
         QVERIFY(journey.logIn("lin"));
         QFETCH(QString, typeInList);
-        QVERIFY(fillRoom(journey, "ST", typeInList));
+        QVERIFY(startWalkInWithRoom(journey, "ST", typeInList));
         journey.pressKey("Down");
         QVERIFY(journey.waitForText("990101199005170220"));
         journey.pressKey("Down");
@@ -99,14 +99,14 @@ private Q_SLOTS:
     {
         Journey journey("expected");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(fillRoom(journey, "ST", "Std Twin"));
+        QVERIFY(startWalkInWithRoom(journey, "ST", "Std Twin"));
         QVERIFY(fillGuest(journey, "Anna Lindqvist", "P5010105"));
         journey.pressKey("Alt+A");
         QVERIFY(fillGuest(journey, "Bo Berg", "P7005005"));
         const auto dateTextInDays = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
         const auto reservationQuestion = journey.uiText("check_in_reserved") + "\nStandard King 林安娜 " +
                                          dateTextInDays(0) + '/' + dateTextInDays(1) + " 388.00";
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run(
             "update master_guest set id_no = '', name = '林安娜', name2 = 'LINDQVIST ANNA' where id_no = 'P5010105'");
         journey.pressKey("Alt+S");
@@ -145,7 +145,7 @@ private Q_SLOTS:
     {
         Journey journey("left");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(fillRoom(journey, "ST", "Std Twin"));
+        QVERIFY(startWalkInWithRoom(journey, "ST", "Std Twin"));
         QVERIFY(fillGuest(journey, "Anna Lindqvist", "P5010105"));
         const auto otherReservation = journey.uiText("note_produce_rema") + " Anna Lindqvist " + journey.uiText("res");
         QVERIFY(journey.waitForText(otherReservation));
@@ -173,7 +173,7 @@ private Q_SLOTS:
                                        {"O", "", "", "FREE", "ST", "Std Twin", ""}};
         int documentNumber = 0;
         for (const auto &kind : guestTypeRates) {
-            QVERIFY(fillRoom(journey, kind.rmtype, kind.typeInList));
+            QVERIFY(startWalkInWithRoom(journey, kind.rmtype, kind.typeInList));
             QVERIFY(fillGuest(journey, "Guest " + kind.category, "P800" + QString::number(++documentNumber)));
             QVERIFY(journey.focusField(journey.uiText("room_rate_type")));
             journey.type(kind.category + '\t');
@@ -198,11 +198,11 @@ private Q_SLOTS:
     {
         Journey journey("fast");
         QVERIFY(journey.logIn("lin"));
-        const auto keysToDeposit = journey.findCheckInKeys();
+        const auto keysToDeposit = journey.findKeysToCompleteCheckIn();
         journey.sendHotelCommand("slow?ms=800");
         struct Guest
         {
-            QString nights, rmtype, room, name, document, deposit;
+            QString nights, rmtype, room, name, documentNumber, deposit;
         };
         const Guest guests[] = {{"2", "ST", "506", "Ann Able", "P1230001", "500"},
                                 {"1", "ST", "605", "Bo Baker", "P1230002", "450"},
@@ -210,13 +210,13 @@ private Q_SLOTS:
         for (const auto &guest : guests) {
             journey.pressKey("Ctrl+W");
             journey.type(guest.nights + "\t\t" + guest.rmtype + '\t' + guest.room + '\t' + guest.name + "\t\t02\t" +
-                         guest.document + '\t' + keysToDeposit + guest.deposit + "\n\n");
+                         guest.documentNumber + '\t' + keysToDeposit + guest.deposit + "\n\n");
         }
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "1200.00")));
         // The folio shows the new payment before the server returns the new totals.
         QVERIFY(journey.visibleTexts().contains("1200.00 (1)"));
         journey.takeScreenshot("end");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         for (const auto &guest : guests) {
             const auto stays =
                 hotel.rows("select m.pay, m.arr, m.dep, g.id_no, (select count(*) from account where accnt = "
@@ -227,7 +227,7 @@ private Q_SLOTS:
             const auto savedStayField = [&](const char *field) { return value(stays[0], field).toString(); };
             QCOMPARE(savedStayField("pay"), guest.deposit);
             QCOMPARE(savedStayField("lines"), "1");
-            QCOMPARE(savedStayField("id_no"), guest.document);
+            QCOMPARE(savedStayField("id_no"), guest.documentNumber);
             QCOMPARE(value(stays[0], "arr").toDate().daysTo(value(stays[0], "dep").toDate()), guest.nights.toInt());
         }
     }
@@ -237,7 +237,7 @@ private Q_SLOTS:
     {
         Journey journey("late-price");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(fillRoom(journey, "ST", "Std Twin"));
+        QVERIFY(startWalkInWithRoom(journey, "ST", "Std Twin"));
         QVERIFY(fillGuest(journey, "Late Price", "P7005555"));
         QVERIFY(journey.focusField(journey.uiText("room_rate_type")));
         QVERIFY(journey.waitForText("388.00"));
@@ -265,7 +265,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("388.00"));
 
         // A rate code without a price doesn't lead to a free stay.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update code_ratecode set share = null where code = 'RACKB'");
         QVERIFY(saveRateCode("RACKB"));
         QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
@@ -280,13 +280,13 @@ private Q_SLOTS:
     {
         Journey journey("number");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(fillRoom(journey, "ST", "Std Twin"));
+        QVERIFY(startWalkInWithRoom(journey, "ST", "Std Twin"));
         QVERIFY(fillGuest(journey, "Late Number", "P7006666"));
         QVERIFY(checkIn(journey));
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(journey.uiText("card_no_type_colon")));
         journey.type("01\t");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("create table written(id_no)");
         hotel.run(
             "create trigger writes after update on master_guest begin insert into written values(new.id_no); end");
@@ -305,12 +305,12 @@ private Q_SLOTS:
     void saveWaitsForLastLookup()
     {
         Journey journey("sales-person");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto countCheckIns = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Late Seller'").toInt();
         };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(fillRoom(journey, "ST", "Std Twin"));
+        QVERIFY(startWalkInWithRoom(journey, "ST", "Std Twin"));
         QVERIFY(fillGuest(journey, "Late Seller", "P7007777"));
         QVERIFY(journey.focusField(journey.uiText("vip_no_colon")));
         journey.type("V80001");
@@ -394,7 +394,7 @@ private Q_SLOTS:
         QFETCH(bool, hasPowerFailure);
         Journey journey("late-card");
         QVERIFY(journey.logIn("lin"));
-        const auto keysToDeposit = journey.findCheckInKeys();
+        const auto keysToDeposit = journey.findKeysToCompleteCheckIn();
         journey.sendHotelCommand("trouble?call=listByMemberQueryDto&kind=slow");
         journey.pressKey("Ctrl+W");
         journey.type("1\t\tST\t605\t沈若兰\t\t01\t990101198803121226\t");
@@ -404,7 +404,7 @@ private Q_SLOTS:
         QTest::qWait(5000);
         journey.type("02\tP1230002\t" + keysToDeposit);
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select ratecode || member_no from master_base order by id desc limit 1"), "RACK");
         if (hasPowerFailure) {
             journey.restart();

@@ -53,7 +53,7 @@ private Q_SLOTS:
         journey.type("210\n\n"); // one of two breakfasts is used, even if Enter is pressed repeatedly
         QVERIFY(journey.waitForText(mealMessage("meal_eaten", "210", 1, 1)));
 
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotelDatabase.cell("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(),
                  "202 1,210 1");
         QCOMPARE(hotelDatabase

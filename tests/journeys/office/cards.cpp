@@ -26,8 +26,8 @@ private Q_SLOTS:
         journey.type("200");
         journey.takeScreenshot("topUp");
         QVERIFY(confirmDialog(journey) && journey.waitForText("1000.00"));
-        const auto topUpCode =
-            HotelDatabase(journey.folder.filePath("hotel.db")).cell("select ta_code from card_account where pay = 200");
+        const auto topUpCode = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+                                   .cell("select ta_code from card_account where pay = 200");
         QCOMPARE(topUpCode.toString(), QString("9000"));
 
         // A dinner is charged twice by mistake.
@@ -98,7 +98,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone("****1226") && journey.click(journey.uiText("settle_take")));
         QVERIFY(journey.waitForText("100.00"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select quantity from account where ta_code = '9410'").toDouble(), 20.5);
         hotel.run("update card_account set pay = 99 where card_no = 'V80002'");
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
@@ -135,7 +135,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("list_mem_title")));
         journey.takeScreenshot("sale");
         QVERIFY(confirmDialog(journey) && journey.waitForText(journey.uiText("coupon_sold")));
-        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db"))
+        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                      .cell("select group_concat(coupon_code) from coupon where sale_card_no = 'V80001' and id > "
                            "(select max(id) - 3 from coupon)")
                      .toString(),
@@ -150,7 +150,7 @@ private Q_SLOTS:
         // A coupon is used by mistake, and its use is undone.
         QVERIFY(journey.click(journey.uiText("coupon")) && journey.click(journey.uiText("coupon_uses")));
         QVERIFY(journey.click(journey.uiText("couponno")));
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run(
             "update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // the coupon is valid for rooms
         const auto couponNumber =
@@ -191,7 +191,9 @@ private Q_SLOTS:
         QVERIFY(openPhonePayment() && journey.waitForText(journey.uiText("card_phone_arrived")));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("850.00"));
         journey.takeScreenshot("arrived");
-        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from card_scan").toInt(), 1);
+        QCOMPARE(
+            HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell("select count(*) from card_scan").toInt(),
+            1);
     }
 };
 

@@ -20,7 +20,7 @@ private Q_SLOTS:
         journey.type("\t\n"); // logs out despite the unsaved work
         QVERIFY(journey.waitForText("1.0.0"));
 
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
 
         QVERIFY(journey.logIn("lin"));
@@ -31,7 +31,7 @@ private Q_SLOTS:
     void changedCodesArriveWithoutLogin()
     {
         Journey journey("codes-news");
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update sys_option set set_value = '1' where item = 'message_cycle'");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(findRoomTypeInForm(journey, "Standard Twin"));

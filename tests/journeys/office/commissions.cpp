@@ -37,7 +37,7 @@ private Q_SLOTS:
         QVERIFY(addCommissionRule(journey, "DK", "51") && addCommissionRule(journey, "SK", "30"));
         const char *countRulesWithoutOptions = "select count(*) from code_cms_detail where cmscode = 'C20' and "
                                                "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
-        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell(countRulesWithoutOptions).toInt(), 2);
+        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell(countRulesWithoutOptions).toInt(), 2);
         journey.takeScreenshot("code");
 
         // Three nights in a DK room, booked through a booking centre.
@@ -68,7 +68,7 @@ private Q_SLOTS:
         QVERIFY(journey.logOutAndLogIn("zhou"));
         QVERIFY(openScreen(journey, "brokerage_model") && journey.click("153.00"));
         // A colleague has changed the same record, so it must be checked again.
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update cms_list set remark = 'by phone' where amount = 153");
         QVERIFY(journey.click(journey.uiText("shenhe_lable")) && confirmQuestion(journey, "cms_shenhe"));
         QVERIFY(journey.waitForText(journey.uiText("commission_changed").replace("{0}", "刘秋月")));
@@ -90,7 +90,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("deleted")) && journey.waitForText("153.00"));
 
         // Older commissions are listed by default. A search starts with the current month.
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update cms_list set biz_date = datetime(biz_date, '-2 months') where rmno = '609'");
         QVERIFY(journey.click(journey.uiText("ar_weishenhe")) && journey.waitForText("609"));
         QVERIFY(journey.click(journey.uiText("search_label")) && journey.waitForTextGone("609"));

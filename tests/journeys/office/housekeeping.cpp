@@ -18,7 +18,7 @@ private Q_SLOTS:
         Journey journey("housekeeping-" + language, language, Journey::Registered,
                         {"--set", "house/roomCheck_refresh=1"});
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update code_rental_plu set price = 12.5 where code = 'UMB'");
         QVERIFY(journey.logIn("zhou"));
 

@@ -7,13 +7,13 @@ class NightAuditJourney : public QObject
 
     static QVariant queryHotelDatabase(const Journey &journey, const char *sql)
     {
-        return HotelDatabase(journey.folder.filePath("hotel.db")).cell(sql);
+        return HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell(sql);
     }
     // Leaves only one arrival, one departure and the open shifts to be settled.
     static void prepareUnsettledNight(Journey &journey)
     {
         journey.sendHotelCommand("night");
-        HotelDatabase(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .runAll("update master_base set sta = 'X' where sta = 'R' and id <> 10108; update master_base set dep = "
                     "datetime(dep, '+3 days') where sta = 'I' and rmno <> '204'");
     }
@@ -62,7 +62,7 @@ private Q_SLOTS:
 
         // A departure that becomes due on another workstation blocks the audit.
         const auto moveDepartureOfGuests = [&](const char *offset) {
-            HotelDatabase(journey.folder.filePath("hotel.db"))
+            HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                 .run("update master_base set dep = datetime(dep, ?) where sta = 'I' and rmno = '210'", {offset});
         };
         moveDepartureOfGuests("-3 days");

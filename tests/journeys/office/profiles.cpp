@@ -35,7 +35,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         // The new company is found in the list and displayed.
         QVERIFY(journey.waitForTextGone("C1002") && journey.waitForText("Blue Harbour"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto company = hotel.cell("select id from company_base where name = 'Blue Harbour'").toString();
         QVERIFY(!company.isEmpty());
 
@@ -73,7 +73,7 @@ private Q_SLOTS:
             journey.type(guest);
             journey.pressKey("Alt+S");
         }
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select group_concat(name || id_no) from guest_base where id_no like 'P700000%'"),
                      "Amy AbelP7000001,Bob BellP7000002");
 
@@ -101,7 +101,7 @@ private Q_SLOTS:
         journey.pressKey("Esc");
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
         // A colleague's changes to other fields are kept.
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const QString whereReturningGuest = " where id = (select id from guest_base where id_no = 'P5010005')";
         hotel.run("update guest_link_base set mobile = '13900009999'" + whereReturningGuest);
         journey.pressKey("Alt+S");
@@ -140,7 +140,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("salesman_colon")));
         journey.sendHotelCommand("slow?ms=300");
         journey.type("\n\n"); // the guest is registered only once
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select m.name || c.level from guest_type t join member_card c on c.card_no = "
                                 "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
                      "Anna LindqvistSIL");
@@ -151,7 +151,7 @@ private Q_SLOTS:
     {
         Journey journey("profiles-merge");
         QVERIFY(journey.logIn("admin") && openProfileScreen(journey, "guest_file_model"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         journey.type("潘北辰\n");
         QVERIFY(journey.waitForText("13900020002"));
         journey.pressKey("Return");

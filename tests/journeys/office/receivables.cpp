@@ -79,7 +79,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("home")) && openReceivableAccount(journey, "青禾"));
         QVERIFY(journey.waitForText("3480.00") && journey.waitForText("807"));
         // The balance and its oldest date are shown, no matter which entries are listed.
-        const auto oldestDate = HotelDatabase(journey.folder.filePath("hotel.db"))
+        const auto oldestDate = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                                     .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
         QVERIFY(journey.click(journey.uiText("ar_by_month")) && journey.waitForTextGone("807") &&
                 journey.waitForText(oldestDate.toString()));
@@ -155,7 +155,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(paymentText).isEmpty(); }));
         QVERIFY(journey.setDeviceBehaviour("301", "works"));
         QVERIFY(journey.waitForText("2000.00"));
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("insert into ar_account(accnt, ta_code, pay) values (801, '9000', '500.00')");
         QTest::qWait(1100); // the first keys after a message are ignored
         journey.type("\n\n");
@@ -188,7 +188,8 @@ private Q_SLOTS:
     {
         Journey journey("receivables-stopped");
         QVERIFY(startCheckOutToReceivable(journey));
-        HotelDatabase(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+            .run("update ar_master set sta = 'O' where id = 806");
         journey.type("\n\n\n");
         const auto isChargeRefused = [&] {
             return !journey.visibleTexts().filter("This AR account is inactive: 806").isEmpty();
@@ -229,7 +230,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("20\n\n");
         QVERIFY(journey.waitForText("7180.00"));
-        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db"))
+        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                      .cell("select ta_code from ar_account where pay = '20.00'"),
                  "9000");
     }

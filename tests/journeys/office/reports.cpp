@@ -14,7 +14,7 @@ class ReportsJourney : public QObject
     }
     static bool doesFileStartWith(const Journey &journey, const QString &file, const QByteArray &begin)
     {
-        QFile writtenFile(journey.folder.filePath(file));
+        QFile writtenFile(journey.temporaryFolder.filePath(file));
         return QTest::qWaitFor([&] { return writtenFile.size() > 100; }, 20000) && writtenFile.open(QFile::ReadOnly) &&
                writtenFile.readAll().startsWith(begin);
     }
@@ -23,7 +23,7 @@ private Q_SLOTS:
     void shiftReportIsPrinted()
     {
         Journey journey("reports");
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         QVERIFY(journey.logIn("chen"));
         QVERIFY(openReport(journey, "shift") && journey.waitForText(journey.uiText("biz_date_colon")));
         journey.takeScreenshot("question");
@@ -48,7 +48,7 @@ private Q_SLOTS:
              {std::tuple("report_as_pdf", "shift.pdf", "%PDF-"), std::tuple("report_as_excel", "shift.xls", "<html")}) {
             QVERIFY(journey.click(journey.uiText("export")) && journey.click(journey.uiText(format)));
             QVERIFY(journey.waitForText("Cashier's Shift." + QString(name).section('.', 1)));
-            journey.type(journey.folder.filePath(name) + "\n");
+            journey.type(journey.temporaryFolder.filePath(name) + "\n");
             QVERIFY(doesFileStartWith(journey, name, begin));
         }
     }
@@ -76,7 +76,7 @@ private Q_SLOTS:
     void everyReportShowsFirstPage()
     {
         Journey journey("report", "zh_CN");
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         QVERIFY(journey.logIn("zhou"));
         for (const auto &row : hotelDatabase.rows("select code, descript, rep_define from report_center order by id")) {
             const auto code = value(row, "code").toString();

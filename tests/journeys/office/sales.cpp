@@ -47,7 +47,7 @@ class SalesJourney : public QObject
 private Q_SLOTS:
     void budgetIsComparedWithRevenue()
     {
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         QVERIFY(journey.logIn("admin") && openScreen("budget") && journey.waitForText("6480000.00"));
         const int month = QDate::currentDate().month();
         for (int i = 1; i < month; ++i)

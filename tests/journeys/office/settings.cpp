@@ -19,7 +19,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("settings", language), frontDesk("settings-desk", journey);
-        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update sys_option set set_value = '1' where item = 'message_cycle'");
         QVERIFY(frontDesk.logIn("lin") && journey.logIn("admin"));
         QVERIFY(openCodeCatalogue(journey, "catalogue_floor"));

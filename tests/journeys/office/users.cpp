@@ -76,7 +76,7 @@ private Q_SLOTS:
     void hotelOptionsAreChanged()
     {
         Journey journey("users-hotel");
-        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QVERIFY(journey.logIn("admin") && openSettingsTab(journey, "system_set") &&
                 journey.click(journey.uiText("settings_options")));
         QVERIFY(journey.click("business_accnt"));
@@ -124,7 +124,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("folio_post")) && journey.click(journey.uiText("print_bills")));
         QVERIFY(journey.click(journey.uiText("preview")) && journey.waitForText(journey.uiText("bill_edit")));
         journey.pressKey("Alt+P");
-        const QDir printed(journey.folder.filePath("printed"));
+        const QDir printed(journey.temporaryFolder.filePath("printed"));
         QTRY_VERIFY(!printed.entryInfoList({"*.pdf"}).isEmpty() && printed.entryInfoList({"*.pdf"})[0].size() > 1000);
     }
 };

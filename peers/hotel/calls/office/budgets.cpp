@@ -29,7 +29,7 @@ QVariantList listBudgetItems(Call &call, const QString &item, const QString &yea
 }
 
 // Adds the budget values of the months or days in a period such as "2026" or "202603".
-void loadBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
+void addBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
 {
     for (auto &row : rows)
         for (int i = 1; i <= count; ++i) {
@@ -48,7 +48,7 @@ QVariantList listYearBudget(Call &call, const QVariant &, const QString &item, c
                             const QString &inputType)
 {
     auto rows = listBudgetItems(call, item, year, inputType);
-    loadBudgetValues(call, rows, year, 12);
+    addBudgetValues(call, rows, year, 12);
     return rows;
 }
 
@@ -59,7 +59,7 @@ QVariantList listMonthBudget(Call &call, const QVariant &, const QString &code, 
     auto rows = listBudgetItems(call, {}, year, {});
     rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });
     const QDate first(year.toInt(), month.toInt() + 1, 1);
-    loadBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
+    addBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
     return rows;
 }
 

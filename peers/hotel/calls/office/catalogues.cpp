@@ -7,13 +7,13 @@
 namespace {
 
 // The records that use a code of a table, or of a catalogue in the general code table.
-struct CodeUsage
+struct CodeUsageQuery
 {
     const char *catalogue;
     const char *chineseLabel, *englishLabel;
     const char *countSql; // SQL that counts the records with the code ?
 };
-constexpr CodeUsage codeUsages[] = {
+constexpr CodeUsageQuery codeUsageQueries[] = {
     {"building", "客房", "rooms", "select count(*) from room_no where building = ?"},
     {"room_feature", "客房", "rooms",
      "select count(*) from room_no where ',' || feature || ',' like '%,' || ? || ',%'"},
@@ -33,7 +33,7 @@ constexpr CodeUsage codeUsages[] = {
 
 void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
 {
-    for (const auto &usage : codeUsages) {
+    for (const auto &usage : codeUsageQueries) {
         const int count = usage.catalogue == catalogue ? call.database.cell(usage.countSql, {code}).toInt() : 0;
         if (count > 0)
             throw CallRejected{
@@ -48,12 +48,12 @@ QString codeTableName(const QVariant &code)
 {
     const auto *type = RecordType::of(code.metaType());
     static const QStringList tables{"code_base", "code_transaction", "code_rsv_type", "code_reason", "room_floor"};
-    const auto table = type ? columnName(type->name) : QString();
+    const auto table = type ? fieldToColumnName(type->name) : QString();
     return tables.contains(table) ? table : throw CallRejected{"There is no such code table"};
 }
 
 // Saves a code. Rejected if another row has the same code.
-qint64 saveUniqueCode(Call &call, const QString &table, const QVariant &code)
+qint64 saveCodeIfUnique(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
     const auto parent = row.value("parentCode").toString();
@@ -65,9 +65,9 @@ qint64 saveUniqueCode(Call &call, const QString &table, const QVariant &code)
     return call.database.upsert(table, row);
 }
 
-void saveCode(Call &call, const QVariant &code) { saveUniqueCode(call, codeTableName(code), code); }
+void saveCode(Call &call, const QVariant &code) { saveCodeIfUnique(call, codeTableName(code), code); }
 
-void deleteUnusedCode(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
+void deleteCodeIfUnused(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
 {
     requireUnusedCode(call, catalogue, value(code, "code").toString());
     call.database.run("delete from " + table + " where id = ?", {value(code, "id")});
@@ -76,7 +76,7 @@ void deleteUnusedCode(Call &call, const QString &table, const QVariant &code, co
 void deleteCode(Call &call, const QVariant &code)
 {
     const auto table = codeTableName(code);
-    deleteUnusedCode(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
+    deleteCodeIfUnused(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
 }
 
 void updateRoomCounts(Call &call)
@@ -99,7 +99,7 @@ void saveRoom(Call &call, const RoomNo &room)
             room.code + call.localized(" 房已入住或已预订，不能更改房类", " is taken or reserved, and keeps its type")};
     if (room.isNew())
         row["roomSta"] = "R";
-    saveUniqueCode(call, "room_no", row);
+    saveCodeIfUnique(call, "room_no", row);
     updateRoomCounts(call);
 }
 
@@ -188,21 +188,21 @@ Methods codeSettingsCallHandlers()
         {"codeCmsFacadeService.saveOrUpdateCodeCms",
          [](Call &call, const CodeCms &code) {
              return call.database.first<CodeCms>("id = ?",
-                                                 {saveUniqueCode(call, "code_cms", QVariant::fromValue(code))});
+                                                 {saveCodeIfUnique(call, "code_cms", QVariant::fromValue(code))});
          }},
         {"codeCmsFacadeService.deleteCodeCms",
          [](Call &call, const CodeCms &code) {
-             deleteUnusedCode(call, "code_cms", QVariant::fromValue(code), "code_cms");
+             deleteCodeIfUnused(call, "code_cms", QVariant::fromValue(code), "code_cms");
              call.database.run("delete from code_cms_detail where cmscode = ?", {code.code});
          }},
 
         {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
-         [](Call &call, const RoomType &type) { saveUniqueCode(call, "room_type", QVariant::fromValue(type)); }},
+         [](Call &call, const RoomType &type) { saveCodeIfUnique(call, "room_type", QVariant::fromValue(type)); }},
         {"superRoomFacadeService.isRoomTypeUse",
          [](Call &call, const RoomType &type) { requireUnusedCode(call, "room_type", type.code); }},
         {"superRoomFacadeService.deleteRoomType",
          [](Call &call, const RoomType &type) {
-             deleteUnusedCode(call, "room_type", QVariant::fromValue(type), "room_type");
+             deleteCodeIfUnused(call, "room_type", QVariant::fromValue(type), "room_type");
          }},
         {"superRoomFacadeService.saveRoomNo", saveRoom},
         {"superRoomFacadeService.updateRoomNo", saveRoom},

@@ -92,7 +92,7 @@ Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const
         first, size);
 }
 
-void saveCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
+void saveOrCancelCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
 {
     if (ids.isEmpty()) {
         call.database.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
@@ -142,6 +142,6 @@ Methods commissionCallHandlers()
                  call.database.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}), first,
                  size);
          }},
-        {"codeCmsFacadeService.cmsListPay", saveCommissionPayment},
+        {"codeCmsFacadeService.cmsListPay", saveOrCancelCommissionPayment},
     };
 }

@@ -36,8 +36,8 @@ void saveCleaningEntry(Call &call, HouseKeepingLog entry)
     call.database.save(entry);
 }
 
-void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
-                const QString &housekeeper)
+void recordCleanedRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
+                        const QString &housekeeper)
 {
     for (const auto &room :
          call.database.rowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
@@ -144,7 +144,7 @@ Methods housekeepingCallHandlers()
         {"lostAndFoundFacadeService.updateLostAndFoundDto", saveLostItem},
         {"lostAndFoundFacadeService.saveOrUpdateLostAndFoundDtoHistory", saveLostItem},
 
-        {"fRoomFacadeService.updateRoomStaHouseKeeping", cleanRooms},
+        {"fRoomFacadeService.updateRoomStaHouseKeeping", recordCleanedRooms},
         {"houseKeepingLogFacadeService.findHouseKeepingLogById",
          [](Call &call, double id) { return call.database.first<HouseKeepingLog>("id = ?", {id}); }},
         {"houseKeepingLogFacadeService.saveOrUpdateHouseKeepingLog", saveCleaningEntry},

@@ -7,7 +7,7 @@
 namespace {
 
 template <class T>
-QDateTime activityBegin(const T &rule)
+QDateTime quotaRuleBegin(const T &rule)
 {
     if constexpr (requires { rule.activityBeginDatetime; })
         return rule.activityBeginDatetime;
@@ -15,7 +15,7 @@ QDateTime activityBegin(const T &rule)
         return rule.beginDatetime;
 }
 template <class T>
-QDateTime activityEnd(const T &rule)
+QDateTime quotaRuleEnd(const T &rule)
 {
     if constexpr (requires { rule.activityEndDatetime; })
         return rule.activityEndDatetime;
@@ -23,11 +23,11 @@ QDateTime activityEnd(const T &rule)
         return rule.endDatetime;
 }
 
-QList<MarketActivityHotelLimit> activityQuotaRules(Call &call, const MarketActivity &activity)
+QList<MarketActivityHotelLimit> findQuotaRulesOfActivity(Call &call, const MarketActivity &activity)
 {
     return call.database.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
 }
-QList<MarketActivityCodegroupLimit> activityGroupQuotaRules(Call &call, const MarketActivity &activity)
+QList<MarketActivityCodegroupLimit> findQuotaRulesOfActivityGroup(Call &call, const MarketActivity &activity)
 {
     return call.database.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
@@ -40,7 +40,7 @@ std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &ni
     for (const auto &rule : rules) {
         const auto row = QVariant::fromValue(rule);
         const auto rooms = value(row, day + "Num").toString();
-        if (!rooms.isEmpty() && activityBegin(rule).date() <= night && activityEnd(rule).date() >= night &&
+        if (!rooms.isEmpty() && quotaRuleBegin(rule).date() <= night && quotaRuleEnd(rule).date() >= night &&
             rule.rmtypes.split(u',').contains(rmtype))
             return QuotaDay{rooms.toInt(), 0, value(row, day + "Open") == QVariant("T")};
     }
@@ -49,7 +49,7 @@ std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &ni
 
 // Returns a row for each day, with a text for each room type. See QuotaDay for its format.
 template <class T>
-QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
+QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
 {
     QVariantList days;
     const auto types = call.database.find<RoomType>("is_halt = 'F'");
@@ -72,14 +72,14 @@ QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QLi
 }
 
 template <class T>
-void saveQuotas(Call &call, const QVariantList &rows)
+void saveQuotaRules(Call &call, const QVariantList &rows)
 {
     for (auto rule : toRecords<T>(rows)) {
         rule.id = {};
         // Replaces the rule for the same period and room types.
         for (const auto &other : call.database.find<T>())
-            if (activityBegin(other).date() == activityBegin(rule).date() &&
-                activityEnd(other).date() == activityEnd(rule).date() && other.rmtypes == rule.rmtypes) {
+            if (quotaRuleBegin(other).date() == quotaRuleBegin(rule).date() &&
+                quotaRuleEnd(other).date() == quotaRuleEnd(rule).date() && other.rmtypes == rule.rmtypes) {
                 bool isSame = false;
                 if constexpr (std::is_same_v<T, MarketActivityHotelLimit>)
                     isSame = other.activityCode == rule.activityCode;
@@ -87,7 +87,7 @@ void saveQuotas(Call &call, const QVariantList &rows)
                     isSame = other.codeGroup == rule.codeGroup;
                 if (isSame)
                     call.database.run(
-                        QStringLiteral("delete from %1 where id = ?").arg(columnName(RecordType::of<T>().name)),
+                        QStringLiteral("delete from %1 where id = ?").arg(fieldToColumnName(RecordType::of<T>().name)),
                         {other.id.toDouble()});
             }
         call.database.save(rule);
@@ -117,8 +117,8 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
     if (!activity || arr.date() < activity->beginDatetime.date() || arr.date() > activity->endDatetime.date() ||
         arr.date().daysTo(dep.date()) < activity->tag.toInt())
         return call.localized("该活动不适用", "The activity doesn't apply");
-    const auto rules = activityQuotaRules(call, *activity);
-    const auto groupRules = activityGroupQuotaRules(call, *activity);
+    const auto rules = findQuotaRulesOfActivity(call, *activity);
+    const auto groupRules = findQuotaRulesOfActivityGroup(call, *activity);
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
         if (soldNights.contains(night))
             continue;
@@ -142,7 +142,7 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
     // The condition contains field names, which are replaced by the columns.
     auto sql = condition;
     for (const auto &field : RecordType::of<MarketActivity>().fields)
-        sql.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));
+        sql.replace("obj." + QString::fromLatin1(field.name), "obj." + fieldToColumnName(field.name));
     const auto isSelected = [&](int position) { return filter.mid(position, 1) == u'1'; };
     QVariantList activities;
     for (const auto &row : call.database.clientQueryRows(
@@ -163,7 +163,7 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
     return answer;
 }
 
-bool recordSignUp(Call &call, const MarketActivity &request, bool isSigningUp)
+bool recordActivitySignUp(Call &call, const MarketActivity &request, bool isSigningUp)
 {
     const auto activity =
         call.database.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
@@ -201,11 +201,11 @@ Methods marketActivityCallHandlers()
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return recordSignUp(call, activity, true);
+             return recordActivitySignUp(call, activity, true);
          }},
         {"superMarketActivityFacadeService.updateSignUpCancel",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return recordSignUp(call, activity, false);
+             return recordActivitySignUp(call, activity, false);
          }},
         {"superMarketActivityFacadeService.listSignupLog",
          [](Call &call, const MarketActivity &activity) {
@@ -214,19 +214,19 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return activityQuotaRules(call, activity);
+             return findQuotaRulesOfActivity(call, activity);
          }},
         {"superMarketActivityFacadeService.findGroupLimits",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return activityGroupQuotaRules(call, activity);
+             return findQuotaRulesOfActivityGroup(call, activity);
          }},
         {"superMarketActivityFacadeService.findHotelLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return quotaCalendar(call, activity, activityQuotaRules(call, activity));
+             return createQuotaCalendar(call, activity, findQuotaRulesOfActivity(call, activity));
          }},
         {"superMarketActivityFacadeService.findGroupLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return quotaCalendar(call, activity, activityGroupQuotaRules(call, activity));
+             return createQuotaCalendar(call, activity, findQuotaRulesOfActivityGroup(call, activity));
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
@@ -235,8 +235,8 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.listMktactHotelLimitConfig",
          rows("select column1 as operation, column2 as value from (values ('*', '0.9'), ('*', '0.8'), ('-', '20'))")},
-        {"superMarketActivityFacadeService.saveOrUpdateHotelLimits", saveQuotas<MarketActivityHotelLimit>},
-        {"superMarketActivityFacadeService.saveOrUpdateGroupLimits", saveQuotas<MarketActivityCodegroupLimit>},
+        {"superMarketActivityFacadeService.saveOrUpdateHotelLimits", saveQuotaRules<MarketActivityHotelLimit>},
+        {"superMarketActivityFacadeService.saveOrUpdateGroupLimits", saveQuotaRules<MarketActivityCodegroupLimit>},
         {"superRoomFacadeService.countRoomNoHessian", cell("select count(*) from room_no")},
     };
 }

@@ -253,7 +253,7 @@ Method createSaveRecordHandler()
     return [](Call &call, T row) { call.database.save(row); };
 }
 
-void deleteVoucher(Call &call, const QString &id)
+void deleteVoucherKind(Call &call, const QString &id)
 {
     if (call.database.cell("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
             .toBool())
@@ -377,7 +377,7 @@ Methods nightAuditCallHandlers()
         {"accountSubFacade.updateBursarDef", createSaveRecordHandler<BursarDef>()},
         {"accountSubFacade.saveBursarItem", createSaveRecordHandler<BursarItem>()},
         {"accountSubFacade.updateBursarItem", createSaveRecordHandler<BursarItem>()},
-        {"accountSubFacade.deleteBursarCode", deleteVoucher},
+        {"accountSubFacade.deleteBursarCode", deleteVoucherKind},
         {"accountSubFacade.deleteBursarDef", change("delete from bursar_def where id = ?1")},
         {"accountSubFacade.deleteBursarItem", deleteItem},
     };

@@ -122,7 +122,7 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
 
 // Marks a profile as deleted. Searches still find it.
 template <class Type>
-void deleteProfile(Call &call, const LogSubject &subject, const QString &condition)
+void markProfileDeleted(Call &call, const LogSubject &subject, const QString &condition)
 {
     for (auto type : call.database.find<Type>(condition + " and hotel_id = ?", {subject.id, hotelId})) {
         type.sta = "X";
@@ -136,7 +136,7 @@ void mergeGuests(Call &call, const GuestInfoDto &remaining, Num removed)
     if (removed.orZero() <= 0 || removed == remaining.guestBase.id)
         throw CallRejected{call.localized("请选择两份不同的客史", "Choose two different profiles")};
     // This has to come first, because the remaining profile may get the document number of the removed one.
-    deleteProfile<GuestType>(call, {"GuestInfo", removed.orZero()}, "guest_id = ?");
+    markProfileDeleted<GuestType>(call, {"GuestInfo", removed.orZero()}, "guest_id = ?");
     saveGuest(call, remaining);
     call.database.run("update master_guest set profile_id = ? where profile_id = ?",
                       {remaining.guestBase.id.orZero(), removed.orZero()});
@@ -220,7 +220,7 @@ Methods profileCallHandlers()
         {"guestInfoFacadeService.updateGuestInfo", saveGuest},
         {"guestInfoFacadeService.deleteGuestProfile",
          [](Call &call, Num id) {
-             deleteProfile<GuestType>(call, {"GuestInfo", id.orZero()}, "guest_id = ?");
+             markProfileDeleted<GuestType>(call, {"GuestInfo", id.orZero()}, "guest_id = ?");
          }},
         {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestByIdNo},
         {"guestInfoFacadeService.copyGroupToHotel",
@@ -236,7 +236,7 @@ Methods profileCallHandlers()
         {"superCompanyProfileFacadeService.updateCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.deleteCompanyProfile",
          [](Call &call, Num id) {
-             deleteProfile<CompanyType>(call, {"CompanyProfile", id.orZero()}, "company_id = ?");
+             markProfileDeleted<CompanyType>(call, {"CompanyProfile", id.orZero()}, "company_id = ?");
          }},
         {"superCompanyProfileFacadeService.findCompanyByName", findCompanyByName},
         {"superCompanyProfileFacadeService.copyGroupToHotel",

@@ -169,13 +169,13 @@ ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QStr
 QString findReportTableName(const QVariant &record)
 {
     const auto *type = RecordType::of(record.metaType());
-    const auto table = type ? columnName(type->name) : QString();
+    const auto table = type ? fieldToColumnName(type->name) : QString();
     static const QStringList tables{"report_center", "report_my", "report_audit"};
     return tables.contains(table) ? table : throw CallRejected{"There is no such list of reports"};
 }
 
 // Returns the table of a report record. Rejects reports that came with the system.
-QString requireEditableTable(Call &call, const QVariant &record)
+QString requireEditableReportTable(Call &call, const QVariant &record)
 {
     const auto table = findReportTableName(record);
     if (table == u"report_center" &&
@@ -186,12 +186,13 @@ QString requireEditableTable(Call &call, const QVariant &record)
 
 void saveReportDefinition(Call &call, const QVariant &record)
 {
-    call.database.upsert(requireEditableTable(call, record), toMap(record));
+    call.database.upsert(requireEditableReportTable(call, record), toMap(record));
 }
 
 void deleteReportDefinition(Call &call, const QVariant &record)
 {
-    call.database.run("delete from " + requireEditableTable(call, record) + " where id = ?", {value(record, "id")});
+    call.database.run("delete from " + requireEditableReportTable(call, record) + " where id = ?",
+                      {value(record, "id")});
 }
 
 std::optional<ReportCenter> findReportDefinition(Call &call, const QString &condition, const QVariant &key)
@@ -277,7 +278,7 @@ ReportPages createReportPages(Call &call, const QString &code, const QVariantMap
                                     kind};
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
             addReportTable(paper, columns,
-                           call.database.clientQueryValues(bindParameters(call, statement, parameters)));
+                           call.database.clientQueryRowsAsLists(bindParameters(call, statement, parameters)));
             isUsed = true;
         }
     }

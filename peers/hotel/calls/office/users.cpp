@@ -64,7 +64,7 @@ void saveRecordOfUser(Call &call, T record)
     requireRight(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !existing);
     auto row = toMap(QVariant::fromValue(record));
     existing ? void(row["id"] = existing->id.toDouble()) : void(row.remove("id"));
-    call.database.upsert(columnName(RecordType::of<T>().name), row);
+    call.database.upsert(fieldToColumnName(RecordType::of<T>().name), row);
 }
 
 } // namespace

@@ -68,7 +68,8 @@ struct BuyerFields
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
     QString emailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
-    CardChange makeChangeRequest(const QString &item, const QDateTime &startedAt, const QVariantMap &fields = {}) const
+    CardChangeRequest makeCouponSaleRequest(const QString &item, const QDateTime &startedAt,
+                                            const QVariantMap &fields = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + emailAddress();
         const auto buyerCondition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
@@ -107,8 +108,8 @@ void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
         sale.cardNo = buyer.cardBase().cardNo;
         sale.mobile = buyer.phone();
         sale.email = buyer.emailAddress();
-        auto change = buyer.makeChangeRequest(coupon.code + QStringLiteral(" × ") + sale.num, startedAt,
-                                              {{"coupon_code", coupon.code}});
+        auto change = buyer.makeCouponSaleRequest(coupon.code + QStringLiteral(" × ") + sale.num, startedAt,
+                                                  {{"coupon_code", coupon.code}});
         change.formValues = formValues;
         change.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
@@ -131,7 +132,7 @@ void openPackageSale(const CouponPacks &pack, const QVariantList &details, const
     });
     const auto sendPackageSale = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                                  const CompletionHandler &sold) {
-        auto change = buyer.makeChangeRequest(pack.code, startedAt);
+        auto change = buyer.makeCouponSaleRequest(pack.code, startedAt);
         change.formValues = formValues;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
         const auto price = basePriceInput->text().isEmpty() || !hasVariablePrice
@@ -158,15 +159,15 @@ createSaleActions(const std::function<void(const QVariant &row, const Completion
     return {{.caption = "coupon_sell",
              .icon = "gift",
              .isEnabled = &QVariant::isValid,
-             .call = fetchAndOpenSale,
+             .execute = fetchAndOpenSale,
              .successMessage = "coupon_sold"},
             createReturnHomeAction()};
 }
 
 // Lists the coupon types, and the coupons of the selected type that this hotel has sold.
-struct CouponTypeList : ListScreen<>
+struct CouponTypeListScreen : ListScreen<>
 {
-    CouponTypeList()
+    CouponTypeListScreen()
         : ListScreen(
               {.source =
                    [this](const ListQuery &, const ListCallback &answer) {
@@ -200,7 +201,7 @@ struct CouponTypeList : ListScreen<>
                  },
              .columns = {{"no", "couponno", 110},
                          {"coupon_name", "coupon", 150},
-                         choiceColumn("sta", "status", 80, couponStates),
+                         choiceTextColumn("sta", "status", 80, couponStates),
                          {"sale_card_no", "card_no", 110},
                          {"sale_card_mobile", "mobile_gridColumn", 110},
                          {"sale_card_email", "email", 140},
@@ -247,9 +248,9 @@ struct CouponTypeList : ListScreen<>
 };
 
 // Lists the packages of coupons, and the coupons that the selected package contains.
-struct CouponPackageList : ListScreen<>
+struct CouponPackageListScreen : ListScreen<>
 {
-    CouponPackageList()
+    CouponPackageListScreen()
         : ListScreen({.source =
                           [](const ListQuery &, const ListCallback &answer) {
                               CheckUserAuth::check("coupon!seeCouponPack", {},
@@ -264,12 +265,12 @@ struct CouponPackageList : ListScreen<>
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
                      createSaleActions(fetchAndOpenSale), "coupon_sell")
     {
-        list->addDetails(new ListView({.source = "couponPacksDetailList",
-                                       .columns = {{"coupon_code", "code", 80},
-                                                   {"descript|descript_en", "coupon", 150},
-                                                   {"quantity", "count_gridColumn", 60},
-                                                   {"is_halt", "cm_halt_label", 70, GridColumn::CheckBox}}}),
-                         "cpd.coupon_pack_code = ?", "code");
+        list->addDetailsPane(new ListView({.source = "couponPacksDetailList",
+                                           .columns = {{"coupon_code", "code", 80},
+                                                       {"descript|descript_en", "coupon", 150},
+                                                       {"quantity", "count_gridColumn", 60},
+                                                       {"is_halt", "cm_halt_label", 70, GridColumn::CheckBox}}}),
+                             "cpd.coupon_pack_code = ?", "code");
     }
 
     static void fetchAndOpenSale(const QVariant &row, const CompletionHandler &done)
@@ -295,13 +296,13 @@ struct CouponPackageList : ListScreen<>
 };
 
 // Searches for sold coupons. Users redeem them here, or undo this.
-struct CouponUseList : ListScreen<QVariantList>
+struct CouponUseListScreen : ListScreen<QVariantList>
 {
-    CouponUseList()
-        : CouponUseList(new MemberCardInput)
+    CouponUseListScreen()
+        : CouponUseListScreen(new MemberCardInput)
     {}
 
-    explicit CouponUseList(MemberCardInput *card)
+    explicit CouponUseListScreen(MemberCardInput *card)
         : ListScreen({.source =
                           [card](const ListQuery &query, const ListCallback &answer) {
                               QStringList conditions{"1=1", query.condition};
@@ -319,11 +320,11 @@ struct CouponUseList : ListScreen<QVariantList>
                               FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
                                                                       conditions.join(" and "), answer);
                           },
-                      .columns = {{"", "", 34, GridColumn::Select},
+                      .columns = {{"", "", 34, GridColumn::SelectionCheckBox},
                                   {"no", "couponno", 110},
                                   {"coupon_code", "code", 70},
                                   {"coupon_name", "coupon", 150},
-                                  choiceColumn("sta", "status", 80, couponStates),
+                                  choiceTextColumn("sta", "status", 80, couponStates),
                                   {"sale_card_no", "card_no", 110},
                                   {"sale_card_mobile", "mobile_gridColumn", 110},
                                   {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
@@ -340,21 +341,21 @@ struct CouponUseList : ListScreen<QVariantList>
                            [](const QVariantList &coupons) {
                                return CouponRules::couponUseError(coupons, DateUtils::serverTime());
                            },
-                       .call = openRedemptionForm,
+                       .execute = openRedemptionForm,
                        .successMessage = "coupon_use_done"},
                       {.caption = "coupon_take_back",
                        .icon = "undo",
                        .permission = "coupon!cancelCouponUse",
                        .refusalReason = redemptionCancelError,
-                       .call = openRedemptionCancelForm,
+                       .execute = openRedemptionCancelForm,
                        .successMessage = "coupon_back_done"},
                       {.caption = "coupon_all_fields",
                        .icon = "search",
                        .isShown = [card](const QVariantList &) { return isLocked(card); },
                        .permission = "member!couponFuzzy",
                        .allowsSupervisorOverride = true,
-                       .call = [this](const QVariantList &,
-                                      const CompletionHandler &) { restrictSearchToCouponNumber(false); }},
+                       .execute = [this](const QVariantList &,
+                                         const CompletionHandler &) { restrictSearchToCouponNumber(false); }},
                       createReturnHomeAction<QVariantList>()})
     {
         card->purpose = "coupon";
@@ -382,8 +383,8 @@ struct CouponUseList : ListScreen<QVariantList>
             {"card_no", card, "card", FieldRules{.check = validateCard, .lockReasons = {"number"}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
              FieldRules{.check = validateMobile, .lockReasons = {"number"}}},
-            {"code", new SuggestDataInput(CodeListDefinition{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
-             FieldRules{.lockReasons = {"number"}}},
+            {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponAllCodeList")),
+             "a.coupon_code = ?", FieldRules{.lockReasons = {"number"}}},
             {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
                  return QVariant("I");
              }}};
@@ -418,11 +419,13 @@ struct CouponUseList : ListScreen<QVariantList>
         (new FormDialog(
              "coupon_use", QVariantMap(),
              {{{}, "coupon", new QLabel(fieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
-              {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeListDefinition{}, serverList("roomType")),
+              {"rmtype", "rmtype_gridColumn",
+               new SuggestDataInput(CodeListDefinition{}, createServerListSource("roomType")),
                FieldRules{.check = required("coupon_no_rmtype"),
                           .unknownCodeError = "coupon_no_rmtype",
                           .isShown = isRoomNumberRequired}},
-              {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeListDefinition{}, serverList("rateCode")),
+              {"ratecode", "rate_code_gridColumn",
+               new SuggestDataInput(CodeListDefinition{}, createServerListSource("rateCode")),
                FieldRules{.check = required("coupon_no_ratecode"),
                           .unknownCodeError = "coupon_no_ratecode",
                           .isShown = isRoomNumberRequired}},
@@ -464,9 +467,9 @@ QWidget *createCouponPage()
 } // namespace
 
 CouponClient::CouponClient()
-    : TabScreen({{"coupon", createCouponPage<CouponTypeList>},
-                 {"coupon_uses", createCouponPage<CouponUseList>},
-                 {"coupon_package", createCouponPage<CouponPackageList>}})
+    : TabScreen({{"coupon", createCouponPage<CouponTypeListScreen>},
+                 {"coupon_uses", createCouponPage<CouponUseListScreen>},
+                 {"coupon_package", createCouponPage<CouponPackageListScreen>}})
 {}
 
 void CouponClient::opened() { tabs->open(0); }

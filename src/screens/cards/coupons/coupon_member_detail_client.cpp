@@ -16,7 +16,7 @@ static QVariant cardLevelText(const QVariant &card)
     return cardLevel.code.isEmpty() ? code : localizedValue(QVariant::fromValue(cardLevel), "descript|descriptEn");
 }
 
-static constexpr CodeListDefinition memberCardSuggestList{
+static constexpr CodeListDefinition memberCardListDefinition{
     .key = "innerCardNo",
     .descript = "cardNo",
     .searchedFields = {"cardNo"},
@@ -30,7 +30,7 @@ CouponMemberDetailClient::CouponMemberDetailClient()
 
 ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
 {
-    auto *cardFilterInput = new SuggestDataInput(memberCardSuggestList, [this](const SuggestCallback &cards) {
+    auto *cardFilterInput = new SuggestDataInput(memberCardListDefinition, [this](const SuggestCallback &cards) {
         CardFacadeService::listCardByMemberId(valueToText(value(selectedMemberCard, "memberId")), cards);
     });
     const auto fetchCoupons = [=, this](const ListQuery &query, const ListCallback &answer) {
@@ -50,12 +50,13 @@ ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
          .columns = {{"no", "couponno", 130},
                      {"couponCode", "code", 90},
                      {"couponName", "coupon", 220},
-                     choiceColumn("sta", "status", 90, couponStates),
+                     choiceTextColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
                      {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, isoDateFormat}},
          .search =
              {{.caption = "card_no", .field = cardFilterInput, .conditionTemplate = "card", .searchesOnEdit = true},
-              {"code", new SuggestDataInput(CodeListDefinition{}, serverList("couponCodeHotelList")), "code"},
+              {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponCodeHotelList")),
+               "code"},
               {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},
          .loadsWhenOpened = true,
          .pageSize = 50});

@@ -23,7 +23,7 @@ namespace {
 GridColumn createEditableDateColumn(const char *name, const char *title, int width, const char *format)
 {
     GridColumn column{name, title, width, GridColumn::Text, format};
-    column.editor = [format](QWidget *parent, const QVariant &) {
+    column.createEditor = [format](QWidget *parent, const QVariant &) {
         auto *field = new DateField(parent);
         field->setFormatString(format);
         return field;
@@ -34,14 +34,14 @@ GridColumn createEditableDateColumn(const char *name, const char *title, int wid
 GridColumn createEditableTextColumn(const char *name, const char *title, int width)
 {
     GridColumn column{name, title, width};
-    column.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+    column.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
     return column;
 }
 
 GridColumn createEditableAmountColumn(const char *name, const char *title)
 {
     GridColumn column{name, title, 100};
-    column.editor = NumericTextinputEditor;
+    column.createEditor = NumericTextinputEditor;
     column.text = [name](const QVariant &row) { return QVariant::fromValue(Money(value(row, name).toDouble())); };
     return column;
 }
@@ -112,7 +112,7 @@ void BillEditWnd::showBillLines(const QVariantList &rows)
 
 void BillEditWnd::addBillLine()
 {
-    auto addedLine = BillCorrection::createBillLine(bill.listMetaCode);
+    auto addedLine = BillCorrection::createEmptyBillLine(bill.listMetaCode);
     static int lastNewId = 0;
     addedLine["id"] = --lastNewId;
     const auto selected = billLineGrid->selectedItem();

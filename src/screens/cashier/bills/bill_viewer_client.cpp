@@ -105,7 +105,7 @@ void BillViewerClient::toggleBillEditor()
                 [](const BillView &correctedBill) { BillUtil::print(toReportDocument(correctedBill)); });
     }
     const auto openOrCloseEditor = [this, opensEditor] {
-        view->setEditor(opensEditor ? billEditor.data() : nullptr);
+        view->setReplacementWidget(opensEditor ? billEditor.data() : nullptr);
         opensEditor ? billEditor->focusFirst() : view->setFocus();
         updateButtonStates();
     };
@@ -161,7 +161,8 @@ void BillViewerClient::signOnSecondScreen(BillView billToSign)
     signatureWindow = new SignatureWnd(billToSign);
     connect(signatureWindow, &SignatureWnd::signatureStored, this,
             [this, billToSign] { confirmGuestSignature(billToSign); });
-    connect(signatureWindow, &SignatureWnd::failed, this, [](const QString &error) { TheAlert::show(error); });
+    connect(signatureWindow, &SignatureWnd::signatureRequestFailed, this,
+            [](const QString &error) { TheAlert::show(error); });
     signatureWindow->open(window()->screen());
 }
 

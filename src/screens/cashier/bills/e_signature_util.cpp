@@ -93,31 +93,31 @@ void ESignatureUtil::startSigning(const ReportDocument &newBill, const SignAncho
     delete padChannel;
     padChannel = new DeviceChannel(
         IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleCapture(reply); },
-        [this](const QString &error) { endWithError(error, Language::infoAlert()); });
-    showOnPad(unsignedFileName, "10");
+        [this](const QString &error) { endSigningWithError(error, Language::infoAlert()); });
+    showBillOnPad(unsignedFileName, "10");
 }
 
 // Fetches the current bill and displays it on the pad.
-void ESignatureUtil::showOnPad(const QString &fileName, const QString &command)
+void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &command)
 {
     const auto title = Language::infoAlert();
     const auto saveAndShowPdf = [=, this](const QByteArray &pdf) {
         const auto path = QDir(signatureFolderPath()).absoluteFilePath(fileName);
         if (pdf.isEmpty())
-            return endWithError(Language::text("sign_pdf_damaged"), title);
+            return endSigningWithError(Language::text("sign_pdf_damaged"), title);
         QSaveFile file(path);
         if (signatureFolderPath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() ||
             !file.commit())
-            return endWithError(Language::text("sign_folder_missing"), title);
+            return endSigningWithError(Language::text("sign_folder_missing"), title);
         isBillOnPad = padChannel->send(IntSocketUtil::wacomSignature(command, DeskDevices::commandOrigin(), path));
         if (!isBillOnPad)
-            endWithError({}, {});
+            endSigningWithError({}, {});
     };
     BillFacadeService::getPdfDataWacom({}, billToSign.printedRecordId, billToSign.code, billToSign.listMetaCode,
                                        billToSign.filterSql, billToSign.parameters, billToSign.language,
                                        {signingRequestContext.get(), saveAndShowPdf},
                                        {signingRequestContext.get(), [=, this](const Fault &) {
-                                            endWithError(Language::text("sign_pdf_failed"), title);
+                                            endSigningWithError(Language::text("sign_pdf_failed"), title);
                                         }});
 }
 
@@ -128,27 +128,27 @@ void ESignatureUtil::handleCapture(const DeviceReply &reply)
         return;
     QFile::remove(signatureFolderPath() + '/' + unsignedFileName);
     if (!reply.isSuccess())
-        return endWithError(reply.field(2), Language::text("sign_failed"));
+        return endSigningWithError(reply.field(2), Language::text("sign_failed"));
     const auto signatureImage = readSignatureImage(reply);
     if (signatureImage.isEmpty())
-        return endWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
+        return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignedBill = true;
     storeSignature(signatureImage, signaturePosition,
                    {signingRequestContext.get(), [this](const QString &error, const QString &title) {
                         isStoringSignedBill = false;
                         if (!error.isEmpty())
-                            return endWithError(error, title);
+                            return endSigningWithError(error, title);
                         isSigning = false;
                         storeSignedBill();
                         Q_EMIT signingFinished();
                         if (isBillOnPad)
-                            showOnPad(signedFileName, "20");
+                            showBillOnPad(signedFileName, "20");
                     }});
 }
 
 // Shows an error. If the signature was already stored, only its display on the pad has failed. The signing then counts
 // as successful.
-void ESignatureUtil::endWithError(const QString &text, const QString &title)
+void ESignatureUtil::endSigningWithError(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
         TheAlert::show(text, title);

@@ -25,9 +25,9 @@ Q_SIGNALS:
 private:
     ESignatureUtil();
     void startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor);
-    void showOnPad(const QString &fileName, const QString &command);
+    void showBillOnPad(const QString &fileName, const QString &command);
     void handleCapture(const DeviceReply &reply);
-    void endWithError(const QString &text, const QString &title);
+    void endSigningWithError(const QString &text, const QString &title);
     void storeSignedBill();
 
     ReportDocument billToSign;

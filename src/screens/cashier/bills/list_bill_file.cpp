@@ -65,7 +65,7 @@ void deleteOldPreviews(qint64 now)
 }
 
 ListBillFile::ListBillFile()
-    : downloadProgress(new QProgressBar)
+    : downloadProgressBar(new QProgressBar)
 {
     const QString timeFormat = "YYYY-MM-DD JJ:NN";
     list = new ListView({.source = fetchSignedBills,
@@ -77,22 +77,23 @@ ListBillFile::ListBillFile()
                                      {"modifyDatetime", "file_modified", 150, GridColumn::Text, timeFormat}},
                          .identity = "fileId",
                          .rowNameFields = "guestName createDatetime"});
-    downloadProgress->hide();
+    downloadProgressBar->hide();
 
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "download",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
-          .call = [this](const QVariant &file, const CompletionHandler &) { downloadBill(file); }},
+          .execute = [this](const QVariant &file, const CompletionHandler &) { downloadBill(file); }},
          {.caption = "preview",
           .icon = "picture",
           .isEnabled = &QVariant::isValid,
-          .call = [this](const QVariant &file, const CompletionHandler &) { fetchFileContent(file, openPdfPreview); }},
+          .execute = [this](const QVariant &file,
+                            const CompletionHandler &) { fetchFileContent(file, openPdfPreview); }},
          {.caption = "print",
           .icon = "print",
           .isEnabled = &QVariant::isValid,
-          .call =
+          .execute =
               [this](const QVariant &file, const CompletionHandler &) {
                   fetchFileContent(
                       file, [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
@@ -101,9 +102,9 @@ ListBillFile::ListBillFile()
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
           .question = "signed_bill_delete",
-          .call = [this](const QVariant &file, const CompletionHandler &done) { deleteFile(file, done); }},
+          .execute = [this](const QVariant &file, const CompletionHandler &done) { deleteUploadedFile(file, done); }},
          createReturnHomeAction("close_label")});
-    Column{Row{noMargin, {new ActionBar(actions), 1}, downloadProgress}, {list, 1}}.attachTo(this);
+    Column{Row{noMargin, {new ActionBar(actions), 1}, downloadProgressBar}, {list, 1}}.attachTo(this);
     setRefreshEnable(true);
 }
 
@@ -124,7 +125,7 @@ void ListBillFile::refresh()
 void ListBillFile::downloadBill(const QVariant &file)
 {
     const auto showDownloadResult = [this](const char *message) {
-        downloadProgress->hide();
+        downloadProgressBar->hide();
         TheAlert::show(Language::text(message));
     };
     const auto fileSize = value(file, "fileSize").toLongLong();
@@ -133,9 +134,9 @@ void ListBillFile::downloadBill(const QVariant &file)
         {.done = {this, [showDownloadResult](const QString &) { showDownloadResult("signed_bill_downloaded"); }},
          .failed = {this, [showDownloadResult](const QString &) { showDownloadResult("signed_bill_download_failed"); }},
          .progress = {this, [this, fileSize](qint64 done, qint64) {
-                          downloadProgress->show();
-                          downloadProgress->setRange(0, int(fileSize));
-                          downloadProgress->setValue(int(done));
+                          downloadProgressBar->show();
+                          downloadProgressBar->setRange(0, int(fileSize));
+                          downloadProgressBar->setValue(int(done));
                       }}});
 }
 
@@ -145,7 +146,7 @@ void ListBillFile::fetchFileContent(const QVariant &file, std::function<void(con
                                               .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
-void ListBillFile::deleteFile(const QVariant &file, const CompletionHandler &done)
+void ListBillFile::deleteUploadedFile(const QVariant &file, const CompletionHandler &done)
 {
     UploadFile request;
     request.id = value(file, "fileId").toDouble();

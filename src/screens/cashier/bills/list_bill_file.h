@@ -23,10 +23,10 @@ public:
 private:
     void downloadBill(const QVariant &file);
     void fetchFileContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent);
-    void deleteFile(const QVariant &file, const CompletionHandler &done);
+    void deleteUploadedFile(const QVariant &file, const CompletionHandler &done);
 
     ListView *list;
-    QProgressBar *downloadProgress;
+    QProgressBar *downloadProgressBar;
 };
 
 // Deletes the temporary files of displayed bills that are over ten minutes old at `now`. Without `now`, deletes all of

@@ -24,12 +24,12 @@ namespace {
 constexpr CodeListDefinition billTypeList{.key = "billCode",
                                           .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
 
-QString lastBillChoiceKey(const BillPrintRequest &scene)
+QString lastPrintOptionsKey(const BillPrintRequest &scene)
 {
     return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode;
 }
 
-QVariantMap defaultBillChoice(const QVariantList &bills)
+QVariantMap defaultPrintOptions(const QVariantList &bills)
 {
     auto defaultBill = bills.first();
     for (const auto &bill : bills)
@@ -41,13 +41,13 @@ QVariantMap defaultBillChoice(const QVariantList &bills)
 }
 
 // Returns the bill type, copies and language that the user last selected on this workstation, or the defaults.
-QVariantMap lastOrDefaultBillChoice(const BillPrintRequest &scene, const QVariantList &bills)
+QVariantMap lastOrDefaultPrintOptions(const BillPrintRequest &scene, const QVariantList &bills)
 {
-    const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastBillChoiceKey(scene)).split(u'|');
+    const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastPrintOptionsKey(scene)).split(u'|');
     for (const auto &bill : bills)
         if (lastChoice.size() == 3 && value(bill, "billCode") == QVariant(lastChoice[0]))
             return {{"billCode", lastChoice[0]}, {"copies", lastChoice[1].toInt()}, {"language", lastChoice[2]}};
-    return defaultBillChoice(bills);
+    return defaultPrintOptions(bills);
 }
 
 BillView createBillDocument(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
@@ -100,8 +100,8 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
         return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
     if (isAutomatic)
-        return printInBackground(createBillDocument(scene, bills, defaultBillChoice(bills)));
-    const auto preselection = lastOrDefaultBillChoice(scene, bills);
+        return printInBackground(createBillDocument(scene, bills, defaultPrintOptions(bills)));
+    const auto preselection = lastOrDefaultPrintOptions(scene, bills);
     auto *billTypeInput = new SuggestDataInput(billTypeList, [bills] { return SuggestedRecords(bills); });
     billTypeInput->showWhenFocusIn = bills.size() > 1;
     billTypeInput->setMinimumWidth(Theme::size(260));
@@ -113,7 +113,7 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
                        [scene, bills](const QVariantMap &choice, const CompletionHandler &done) {
                            const auto bill = createBillDocument(scene, bills, choice);
                            EncryptedLocalStoreUtil::setItem(
-                               lastBillChoiceKey(scene),
+                               lastPrintOptionsKey(scene),
                                QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
                            done();
                            printOnConfiguredPrinter(bill);

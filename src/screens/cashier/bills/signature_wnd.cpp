@@ -80,7 +80,7 @@ void SignatureWnd::requestSignature()
 {
     const auto signaturePosition = SignAnchor::fromXml(billView->xml(), "MASTER");
     if (!signaturePosition.error.isEmpty())
-        return void(Q_EMIT failed(signaturePosition.error));
+        return void(Q_EMIT signatureRequestFailed(signaturePosition.error));
     signwnd->open(signaturePosition);
     signwnd->raise();
 }

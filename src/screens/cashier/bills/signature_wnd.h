@@ -24,7 +24,7 @@ public:
 
 Q_SIGNALS:
     void signatureStored(); // emitted after the server has stored the signature
-    void failed(const QString &error);
+    void signatureRequestFailed(const QString &error);
 
 private:
     void handleBillPagesLoaded();

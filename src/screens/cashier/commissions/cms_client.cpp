@@ -40,7 +40,7 @@ QList<GridColumn> commissionColumns(const QString &sta)
         return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, createdAutomaticallyColumn};
     // The tab with all states has more columns, so these two have no room.
     columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
-    return columns + QList<GridColumn>{choiceColumn("sta", "status", 95, commissionStates),
+    return columns + QList<GridColumn>{choiceTextColumn("sta", "status", 95, commissionStates),
                                        {"payNo", "zf_no", 100},
                                        createdAutomaticallyColumn};
 }
@@ -91,7 +91,7 @@ void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
         [records](const CmsPay &payment, const CompletionHandler &paid) {
-            payCommissions(records, payment, paid, createRefusalHandler("cms_pay_error", paid));
+            payCommissions(records, payment, paid, createServerRefusalHandler("cms_pay_error", paid));
         });
     dialog->open(done);
 }
@@ -107,7 +107,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
         actions << Action<QVariantList>{.caption = "add_label",
                                         .icon = "add",
                                         .permission = "cms!list!add",
-                                        .call =
+                                        .execute =
                                             [](const QVariantList &, const CompletionHandler &done) {
                                                 openCommissionForm(newCommission(), done);
                                             }}
@@ -115,7 +115,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                         .icon = "edit",
                                         .isEnabled = isSingleNewCommission,
                                         .permission = "cms!list!edit",
-                                        .call = [](const QVariantList &rows, const CompletionHandler &done) {
+                                        .execute = [](const QVariantList &rows, const CompletionHandler &done) {
                                             openCommissionForm(toRecord<CmsList>(rows[0]), done);
                                         }};
     for (const auto &step : CommissionTransition::all()) {
@@ -128,13 +128,13 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
             .permission = step.permission};
         if (step.newState == Paid) {
             action.refusalReason = payeeMismatchError;
-            action.call = openCommissionPaymentForm;
+            action.execute = openCommissionPaymentForm;
         } else {
             if (step.newState == Audited)
                 action.refusalReason = ownCommissionAuditError;
             action.question = step.question;
-            action.call = [step](const QVariantList &rows, const CompletionHandler &done) {
-                step.applyToRecords(toRecords<CmsList>(rows), done, createRefusalHandler("comm_error", done));
+            action.execute = [step](const QVariantList &rows, const CompletionHandler &done) {
+                step.applyToRecords(toRecords<CmsList>(rows), done, createServerRefusalHandler("comm_error", done));
             };
         }
         actions << action;
@@ -142,9 +142,9 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
     return actions << createReturnHomeAction<QVariantList>();
 }
 
-struct CommissionList : ListScreen<QVariantList>
+struct CommissionListScreen : ListScreen<QVariantList>
 {
-    explicit CommissionList(const QString &sta)
+    explicit CommissionListScreen(const QString &sta)
         : ListScreen({.source =
                           [sta](const ListQuery &query, const ListCallback &answer) {
                               auto example = query.record<CmsList>();
@@ -169,9 +169,9 @@ struct CommissionList : ListScreen<QVariantList>
     }
 };
 
-struct PaymentList : ListScreen<>
+struct CommissionPaymentListScreen : ListScreen<>
 {
-    PaymentList()
+    CommissionPaymentListScreen()
         : ListScreen({.source = [](const ListQuery &,
                                    const ListCallback &answer) { listCmsPay(CmsPay(), 0, unlimitedRows, answer); },
                       .columns = {{"payNo", "zf_no", 110},
@@ -192,11 +192,11 @@ struct PaymentList : ListScreen<>
                                return LanguageUtil::getMessage(Language::text("commission_pay_cancel"),
                                                                value(row, "payNo").toString());
                            },
-                       .call =
+                       .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                auto payment = toRecord<CmsPay>(row);
                                payment.sta = Cancelled;
-                               cmsListPay({}, payment, done, createRefusalHandler("cms_cancel_error", done));
+                               cmsListPay({}, payment, done, createServerRefusalHandler("cms_cancel_error", done));
                            }},
                       createReturnHomeAction()})
     {
@@ -224,7 +224,7 @@ struct PaymentList : ListScreen<>
 
 Tabs::Tab createCommissionTab(const char *caption, const QString &sta)
 {
-    return {caption, [sta] { return new CommissionList(sta); }};
+    return {caption, [sta] { return new CommissionListScreen(sta); }};
 }
 
 } // namespace
@@ -232,7 +232,7 @@ Tabs::Tab createCommissionTab(const char *caption, const QString &sta)
 CmsClient::CmsClient()
     : TabScreen({createCommissionTab("ar_weishenhe", New),
                  createCommissionTab("no_pay", Audited),
-                 {"payed", [] { return new PaymentList; }},
+                 {"payed", [] { return new CommissionPaymentListScreen; }},
                  createCommissionTab("deleted", Cancelled),
                  createCommissionTab("all", {})})
 {}

@@ -66,7 +66,7 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
     if (rule.rmrateMode == CommissionRule::AboveBasePrice)
         rule.rate = rule.baseRmrate.toDouble();
     const auto sendRule = [=] {
-        saveOrUpdateCodeCmsDetail(rule, saved, createRefusalHandler("cm_save_detail_failure", saved));
+        saveOrUpdateCodeCmsDetail(rule, saved, createServerRefusalHandler("cm_save_detail_failure", saved));
     };
     if (rule.rate.orZero() == 0)
         TheAlert::confirm(Language::text("init_zero_true"),
@@ -89,39 +89,39 @@ Action<QVariant> createDeleteAction(const char *right, const Remote<void(T)> &re
             .isEnabled = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
             .permission = right,
             .question = "delete_sure",
-            .call =
+            .execute =
                 [remove](const QVariant &row, const CompletionHandler &done) {
-                    remove(toRecord<T>(row), done, createRefusalHandler("delete_failure", done));
+                    remove(toRecord<T>(row), done, createServerRefusalHandler("delete_failure", done));
                 }};
 }
 
 } // namespace
 
 CmsCodeCient::CmsCodeCient()
-    : codes(new ListView(
+    : codeList(new ListView(
           {.source = [](const ListQuery &,
                         const ListCallback &answer) { listCodeCms(CodeCms::criteriaForAllCodes(), answer); },
            .columns = {{"code", "code", 90},
                        {"descript|descriptEn", "descript", 220},
                        {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},
                        {"dateEnd", "end_date", 100, GridColumn::Text, isoDateFormat},
-                       choiceColumn("periodMode", "mode", 90, createCountingPeriodChoices()),
+                       choiceTextColumn("periodMode", "mode", 90, createCountingPeriodChoices()),
                        {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
                        {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
                        {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
            .rowNameFields = "code descript|descriptEn",
            .loadsWhenOpened = true}))
-    , rules(new ListView(
+    , ruleList(new ListView(
           {.source =
                [](const ListQuery &query, const ListCallback &answer) {
                    listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
-                                           createRefusalHandler("query_brokerage_code_detail_error"));
+                                           createServerRefusalHandler("query_brokerage_code_detail_error"));
                },
            .columns = {{"rmtype", "room_type", 90},
-                       choiceColumn("inhseMode", "commission_counts", 110, commissionLevelMeasures),
-                       choiceColumn("rmrateMode", "cms_type_lable", 130, commissionRateKinds),
+                       choiceTextColumn("inhseMode", "commission_counts", 110, commissionLevelMeasures),
+                       choiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionRateKinds),
                        {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
-                       choiceColumn("dayuseMode", "cms_day_room_hander", 170, dayUseChoices),
+                       choiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseChoices),
                        {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
                        {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
            .identity = "rmtype",
@@ -130,44 +130,44 @@ CmsCodeCient::CmsCodeCient()
     setRefreshEnable(true);
     const auto isRowSelected = [](const QVariant &row) { return row.isValid(); };
     auto *codeActions = new SelectedRowActions(
-        codes,
+        codeList,
         {{.caption = "add_label",
           .icon = "add",
           .permission = "cms!code!add",
-          .call = [this](const QVariant &,
-                         const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); }},
+          .execute = [this](const QVariant &,
+                            const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = isRowSelected,
           .permission = "cms!code!edit",
-          .call = [this](const QVariant &row,
-                         const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
+          .execute = [this](const QVariant &row,
+                            const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
          createDeleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
          createReturnHomeAction()},
         "modify_label");
     const auto refuseIfCodeHalted = [this](const QVariant &) {
-        const auto code = codes->grid->selectedItem();
+        const auto code = codeList->grid->selectedItem();
         return value(code, "isHalt") == QVariant("T")
                    ? LanguageUtil::getMessage(Language::text("commission_code_halted"), value(code, "code").toString())
                    : QString();
     };
     auto *ruleActions = new SelectedRowActions(
-        rules,
+        ruleList,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
           .isEnabled = isRowSelected,
           .permission = "cms!code!detail!edit",
           .refusalReason = refuseIfCodeHalted,
-          .call = [this](const QVariant &row,
-                         const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
+          .execute = [this](const QVariant &row,
+                            const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
          createDeleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
-    rules->showDetailsOf(codes, "code", "code");
-    connect(codes, &ListView::rowsChanged, this, [this] {
+    ruleList->showDetailsOf(codeList, "code", "code");
+    connect(codeList, &ListView::visibleRowsChanged, this, [this] {
         if (const auto id = std::exchange(newCodeId, {}); !id.isEmpty())
-            codes->grid->selectRowWithKey(id);
+            codeList->grid->selectRowWithKey(id);
     });
-    Column{new ActionBar(codeActions), {codes, 1}, new ActionBar(ruleActions), {rules, 1}}.attachTo(this);
+    Column{new ActionBar(codeActions), {codeList, 1}, new ActionBar(ruleActions), {ruleList, 1}}.attachTo(this);
 }
 
 void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &done)
@@ -204,7 +204,7 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
 void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &done)
 {
     if (rule.cmscode.isEmpty())
-        rule.cmscode = value(codes->grid->selectedItem(), "code").toString();
+        rule.cmscode = value(codeList->grid->selectedItem(), "code").toString();
     const auto createRateKindCondition = [](QLatin1String kind, bool isEqual) {
         return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == isEqual; };
     };
@@ -229,7 +229,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     const auto createRequiredRule = required("not_is_null");
     QList<FormField> fields{
         {"rmrateMode", "cms_type_lable", rateKindBox, FieldRules{.check = createRequiredRule}},
-        {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+        {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
          FieldRules{.check = required("commission_no_room_type")}},
         {"inhseMode", "commission_counts", countingMethodBox,
          FieldRules{.check = createRequiredRule, .onEdited = updateLevelLimitsCaption}},
@@ -242,7 +242,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
         {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
-        {"", "commission_levels", levelLimitsCaption, FieldRules{.wide = true}}};
+        {"", "commission_levels", levelLimitsCaption, FieldRules{.takesWholeRow = true}}};
     static const char *levelCaptions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
                                           "cms_floor5", "cms_floor6", "cms_floor7"};
     for (int i = 0; i < 7; ++i)

@@ -10,13 +10,13 @@ class CmsCodeCient : public HistroyClient
 
 public:
     CmsCodeCient();
-    void opened() override { codes->setFocus(); }
-    void refresh() override { codes->reload(); }
+    void opened() override { codeList->setFocus(); }
+    void refresh() override { codeList->reload(); }
 
 private:
     void openCodeForm(const CodeCms &code, const CompletionHandler &done);
     void openRuleForm(CodeCmsDetail rule, const CompletionHandler &done);
 
-    ListView *const codes, *const rules;
+    ListView *const codeList, *const ruleList;
     QString newCodeId; // selected after the next load
 };

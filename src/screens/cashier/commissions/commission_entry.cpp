@@ -18,16 +18,16 @@
 
 namespace {
 
-constexpr CodeListDefinition commissionStayList{.key = "masterId",
-                                                .descript = "name",
-                                                .searchedFields = {"name", "rmno"},
-                                                .columns = {{{"masterId", "accounts", 80},
-                                                             {"name", "guest_name", 140},
-                                                             {"rmno", "room_no", 70},
-                                                             {"arr", "arr_date", 130},
-                                                             {"dep", "dep_date", 130}}},
-                                                .isServerSearch = true,
-                                                .hidesCode = true};
+constexpr CodeListDefinition commissionStayListDefinition{.key = "masterId",
+                                                          .descript = "name",
+                                                          .searchedFields = {"name", "rmno"},
+                                                          .columns = {{{"masterId", "accounts", 80},
+                                                                       {"name", "guest_name", 140},
+                                                                       {"rmno", "room_no", 70},
+                                                                       {"arr", "arr_date", 130},
+                                                                       {"dep", "dep_date", 130}}},
+                                                          .isServerSearch = true,
+                                                          .hidesCode = true};
 void fetchPayeesById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta(
@@ -64,14 +64,15 @@ public:
               FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadSelectedStay(); }}},
              {"belongId", "cms_fan_annct_label", payeeInput,
               FieldRules{.check = required("cms_code_cant_null"), .onEdited = reloadCommissionRules}},
-             {"cmscode", "code", new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
+             {"cmscode", "code",
+              new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'")),
               FieldRules{.check = required("choise_correct_brokerage_code"),
                          .unknownCodeError = "choise_correct_brokerage_code",
                          .onEdited = reloadCommissionRules}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
              {"arr", "arriving", new DateField, FieldRules{.onEdited = recalculateAmount}},
              {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = recalculateAmount}},
-             {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+             {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
               FieldRules{.check = required("commission_no_room_type"), .onEdited = reloadCommissionRules}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
              {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}),
@@ -89,8 +90,8 @@ public:
              {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"amount", "cms_real_charge_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},
-             {"", "commission_how", calculationLabel, FieldRules{.wide = true}},
-             {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+             {"", "commission_how", calculationLabel, FieldRules{.takesWholeRow = true}},
+             {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
             [this](const CmsList &, const CompletionHandler &done) { save(done); }, 3);
         setParent(dialog);
         showRecord();
@@ -186,11 +187,11 @@ private:
                  commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
                  if (!commissionRule)
                      return calculateAmount();
-                 CommissionRule::fetchOtherCommissions(*commissionRule, enteredRecord,
-                                                       {this, latestRulesRequest([this](const QList<CmsList> &found) {
-                                                            earlierCommissions = found;
-                                                            calculateAmount();
-                                                        })});
+                 CommissionRule::fetchCommissionsInSamePeriod(
+                     *commissionRule, enteredRecord, {this, latestRulesRequest([this](const QList<CmsList> &found) {
+                                                          earlierCommissions = found;
+                                                          calculateAmount();
+                                                      })});
              })});
     }
 
@@ -237,10 +238,10 @@ private:
             return;
         }
         const auto save = [=, this] {
-            confirmedDuplicateStay = enteredRecord.accnt; // on a retry, the server may already have this commission
+            confirmedDuplicateStayId = enteredRecord.accnt; // on a retry, the server may already have this commission
             saveCommission(enteredRecord, originalRecord, openedAt, done, done);
         };
-        if (!enteredRecord.isNew() || confirmedDuplicateStay == enteredRecord.accnt)
+        if (!enteredRecord.isNew() || confirmedDuplicateStayId == enteredRecord.accnt)
             return save();
         CmsList example;
         example.accnt = enteredRecord.accnt;
@@ -262,7 +263,7 @@ private:
     CmsList record;
     std::pair<QString, Num> codeAndPayeeFromStay; // the commission code and the payee that were copied from the stay
     const QDateTime openedAt = newTimestamp();
-    Num confirmedDuplicateStay; // the user has confirmed that this stay may have several commissions
+    Num confirmedDuplicateStayId; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;
     QList<CmsList> earlierCommissions; // earlier commissions of the payee, which determine the rule's level
     bool hasUserEdits = false, isAmountManual;
@@ -279,7 +280,7 @@ void openCommissionForm(const CmsList &record, const CompletionHandler &saved) {
 
 SuggestDataInput *createCommissionStayField()
 {
-    return new SuggestDataInput(commissionStayList, [](const QString &typed, const SuggestCallback &answer) {
+    return new SuggestDataInput(commissionStayListDefinition, [](const QString &typed, const SuggestCallback &answer) {
         const HotelIds hotel;
         const auto pattern = '%' + typed + '%';
         FCommonFacadeService::listBySyslistMeta(

@@ -7,7 +7,7 @@
 // Returns an error handler that shows the message `messageKey` when the server refuses a request. The server's reason
 // replaces "{0}" in the message, or follows it. Other errors, and refusals by this program itself, are passed to
 // `failed`.
-inline Callback<Fault> createRefusalHandler(const char *messageKey, const Callback<Fault> &failed = {})
+inline Callback<Fault> createServerRefusalHandler(const char *messageKey, const Callback<Fault> &failed = {})
 {
     return {UserManager::sessionContext(), [=](Fault fault) {
                 const bool isFromThisProgram = fault.extendedData.value("bizType").toString() == u"1";

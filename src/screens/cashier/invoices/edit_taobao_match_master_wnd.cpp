@@ -34,38 +34,38 @@ void confirmWithQuestion(const QString &questionKey, const Callback<> &onConfirm
 EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     : CalloutPanel("face_scan_match_title", owner)
     , searchTextTi(new QLineEdit)
-    , staysList(new ListView({.source =
-                                  [](const ListQuery &query, const Callback<Container> &show) {
-                                      FMasterFacadeService::listReserve1(
-                                          {}, FaceMatch::buildReservedStayQuery(query.fields.value("typed").toString()),
-                                          1, pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
-                                  },
-                              .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
-                                          {"username", "guest_name", 115},
-                                          {"rsvMan", "res_person", 115},
-                                          {"rmno", "room_no", 80},
-                                          {"rmtype", "room_type", 90},
-                                          {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                                          {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-                              .identity = "accnt",
-                              .search = {{"face_scan_search", searchTextTi, "typed"}}}))
+    , stayList(new ListView({.source =
+                                 [](const ListQuery &query, const Callback<Container> &show) {
+                                     FMasterFacadeService::listReserve1(
+                                         {}, FaceMatch::buildReservedStayQuery(query.fields.value("typed").toString()),
+                                         1, pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
+                                 },
+                             .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
+                                         {"username", "guest_name", 115},
+                                         {"rsvMan", "res_person", 115},
+                                         {"rmno", "room_no", 80},
+                                         {"rmtype", "room_type", 90},
+                                         {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                         {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+                             .identity = "accnt",
+                             .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
-    auto *matchBtn = pushButton("face_scan_match", this, [this] { assignToStay(staysList->selected().value(0)); });
+    auto *matchBtn = pushButton("face_scan_match", this, [this] { assignToStay(stayList->selected().value(0)); });
     auto *createLb = pushButton("face_scan_create", this, [this] { startCheckInWithoutReservation(); });
-    staysList->setMinimumSize(Theme::size(760), Theme::size(340));
-    connect(staysList->grid, &Grid::rowPicked, this, &EditTaobaoMatchMasterWnd::assignToStay);
+    stayList->setMinimumSize(Theme::size(760), Theme::size(340));
+    connect(stayList->grid, &Grid::rowPicked, this, &EditTaobaoMatchMasterWnd::assignToStay);
     setStyleClass(matchBtn, "primary");
-    Column{staysList, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
+    Column{stayList, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
         content());
 }
 
 void EditTaobaoMatchMasterWnd::openForScan(const TaobaoFacescan &scan)
 {
     faceScan = scan;
-    staysList->clear();
+    stayList->clear();
     open();
     searchTextTi->setText(scan.guestName);
-    staysList->submitSearch();
+    stayList->submitSearch();
 }
 
 void EditTaobaoMatchMasterWnd::assignToStay(const QVariant &stay)

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr CodeListDefinition settlementCodeList{
+constexpr CodeListDefinition settlementCodeListDefinition{
     .columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
                  SuggestLists::descript,
                  {"charge", "amount", 80, SuggestLists::charge}}}};
@@ -73,7 +73,7 @@ InvoiceClient::InvoiceClient()
                                     {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
                         .identity = "recepitDetailId",
                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
-                        .rowCountText = "invoices_counted"}))
+                        .rowCountTextKey = "invoices_counted"}))
 {
     setRefreshEnable(true);
     setStyleClass(guest, "title");
@@ -85,12 +85,12 @@ InvoiceClient::InvoiceClient()
         {{.caption = "invoice_new",
           .icon = "add",
           .keys = Qt::ALT | Qt::Key_N,
-          .call = [this](const QVariant &, const CompletionHandler &done) { editInvoice({}, done); }},
+          .execute = [this](const QVariant &, const CompletionHandler &done) { openInvoiceForm({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = isInvoiceEntryEnabled,
           .refusalReason = missingSelectionError,
-          .call = [this](const QVariant &row, const CompletionHandler &done) { editInvoice(row, done); }},
+          .execute = [this](const QVariant &row, const CompletionHandler &done) { openInvoiceForm(row, done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = isInvoiceEntryEnabled,
@@ -100,7 +100,7 @@ InvoiceClient::InvoiceClient()
                   return LanguageUtil::getMessage(Language::text("invoice_delete"),
                                                   value(row, "receipt_no").toString());
               },
-          .call =
+          .execute =
               [](const QVariant &row, const CompletionHandler &done) {
                   FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
               }},
@@ -153,13 +153,14 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
         showFault(contextWhileOpen()));
 }
 
-void InvoiceClient::editInvoice(const QVariant &row, const CompletionHandler &saved)
+void InvoiceClient::openInvoiceForm(const QVariant &row, const CompletionHandler &saved)
 {
     auto entry = row.toMap();
     if (!row.isValid())
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
     entry["rest"] = issuedInvoices.remainingAmount().toDouble();
-    auto *settlementInput = new SuggestDataInput(settlementCodeList, createSettlementSuggestSource(stay.masterBase.id));
+    auto *settlementInput =
+        new SuggestDataInput(settlementCodeListDefinition, createSettlementSuggestSource(stay.masterBase.id));
     settlementInput->holdsFocusUntilLoaded =
         true; // saving waits for the selected settlement, because it fills in the amounts
     auto *buyerNameInput = new QLineEdit;
@@ -209,7 +210,7 @@ void InvoiceClient::editInvoice(const QVariant &row, const CompletionHandler &sa
           "invoice_rest",
           remainingAmountInput,
           {.onEdited = [=] { setTotalAmount(remainingAmountInput->value(), false); }}},
-         {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
+         {"remark", "remark", new TextAreaCanEnter, {.takesWholeRow = true}}},
         RecordStore<QVariantMap>{.find = findCurrentInvoice,
                                  .add = saveWithAmountErrors,
                                  .change = saveWithAmountErrors,

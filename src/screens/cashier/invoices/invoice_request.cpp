@@ -21,17 +21,18 @@
 
 namespace {
 
-constexpr CodeListDefinition uninvoicedSettlementList{
+constexpr CodeListDefinition uninvoicedSettlementListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80, SuggestLists::charge}}},
     .acceptsMultipleCodes = true};
 QVariant outletBillAmount(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
-constexpr CodeListDefinition outletBillList{.key = "menu_no",
-                                            .descript = "pos_descript|pos_descript_en",
-                                            .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
-                                                         {"pos_descript|pos_descript_en", "sale_project", 150},
-                                                         {"fee", "amount", 80, outletBillAmount}}},
-                                            .acceptsMultipleCodes = true,
-                                            .acceptsAnyText = true};
+constexpr CodeListDefinition outletBillListDefinition{
+    .key = "menu_no",
+    .descript = "pos_descript|pos_descript_en",
+    .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
+                 {"pos_descript|pos_descript_en", "sale_project", 150},
+                 {"fee", "amount", 80, outletBillAmount}}},
+    .acceptsMultipleCodes = true,
+    .acceptsAnyText = true};
 
 // Lists a company's charges and adjustments that have no invoice yet.
 void fetchUninvoicedCharges(const QString &account, const SuggestCallback &answer)
@@ -73,22 +74,23 @@ void fetchOutletBills(const SuggestCallback &answer)
 
 // Creates the field for the settlements or bills to invoice. For an outlet, the field offers only the latest bills, but
 // the user can also enter the number of an older one.
-SuggestDataInput *createSettlementField(const InvoiceAccount &account)
+SuggestDataInput *createSettlementField(const AccountToInvoice &account)
 {
     if (account.accntType == u"AR")
-        return new SuggestDataInput(uninvoicedSettlementList, [accnt = account.accnt](const SuggestCallback &answer) {
-            fetchUninvoicedCharges(accnt, answer);
-        });
+        return new SuggestDataInput(
+            uninvoicedSettlementListDefinition,
+            [accnt = account.accnt](const SuggestCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
     if (account.accntType == u"POS")
-        return new SuggestDataInput(outletBillList, fetchOutletBills);
+        return new SuggestDataInput(outletBillListDefinition, fetchOutletBills);
     const auto condition =
         account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
-    return new SuggestDataInput(uninvoicedSettlementList, serverList("list_close_id_f", condition));
+    return new SuggestDataInput(uninvoicedSettlementListDefinition,
+                                createServerListSource("list_close_id_f", condition));
 }
 
 } // namespace
 
-void openInvoiceRequestForm(const InvoiceAccount &account)
+void openInvoiceRequestForm(const AccountToInvoice &account)
 {
     const auto sendInvoiceRequest = [account, startedAt = newTimestamp()](const QVariantMap &entry,
                                                                           const CompletionHandler &done) {

@@ -1,7 +1,7 @@
 #pragma once
 
-struct InvoiceAccount;
+struct AccountToInvoice;
 
 // Opens a form that requests an invoice for settled bills of an account. The request is sent to the tax office's
 // interface.
-void openInvoiceRequestForm(const InvoiceAccount &account);
+void openInvoiceRequestForm(const AccountToInvoice &account);

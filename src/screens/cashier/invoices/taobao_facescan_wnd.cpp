@@ -36,8 +36,8 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                [this](const ListQuery &, const ListCallback &show) {
                    TaobaoFacescan example;
                    example.muiltSta = "";
-                   for (int i = 0; i < statusBoxes.size(); ++i)
-                       if (statusBoxes[i]->isChecked())
+                   for (int i = 0; i < statusCheckBoxes.size(); ++i)
+                       if (statusCheckBoxes[i]->isChecked())
                            example.muiltSta += u',' + QString::number(i);
                    TaobaoFacescanFacade::list(example, show);
                },
@@ -48,7 +48,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                 {"orderId", "face_scan_order", 160},
                 {"accnt", "accounts", 90},
                 {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-           .rowCountText = "face_scans_counted"}))
+           .rowCountTextKey = "face_scans_counted"}))
     , matchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row statusBoxRow{noMargin};
@@ -57,19 +57,19 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         setText(statusBox, caption);
         connect(statusBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
         statusBoxRow->addWidget(statusBox);
-        statusBoxes.append(statusBox);
+        statusCheckBoxes.append(statusBox);
     }
-    statusBoxes.first()->setChecked(true);
+    statusCheckBoxes.first()->setChecked(true);
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "face_scan_match",
           .icon = "identity",
           .isEnabled = &QVariant::isValid,
-          .call = [this](const QVariant &scan,
-                         const CompletionHandler &) { matchWnd->openForScan(toRecord<TaobaoFacescan>(scan)); }},
+          .execute = [this](const QVariant &scan,
+                            const CompletionHandler &) { matchWnd->openForScan(toRecord<TaobaoFacescan>(scan)); }},
          {.caption = "refurbish",
           .icon = "refresh",
-          .call = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
+          .execute = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
          createReturnHomeAction()},
         "face_scan_match");
     Column{noMargin, Row{noMargin, statusBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);

@@ -18,7 +18,7 @@ public:
     void refresh() override;
 
 private:
-    QList<QCheckBox *> statusBoxes;
+    QList<QCheckBox *> statusCheckBoxes;
     ListView *list;
     EditTaobaoMatchMasterWnd *matchWnd;
 };

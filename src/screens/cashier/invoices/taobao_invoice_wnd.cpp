@@ -76,7 +76,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                                  TaobaoInvoiceFacade::list(example, show);
                              },
                          .columns = invoiceColumns().mid(0, invoiceListColumnCount),
-                         .rowCountText = "invoices_counted"}))
+                         .rowCountTextKey = "invoices_counted"}))
     , detailPanel(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
@@ -89,11 +89,11 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
               [missingSelectionError](const QVariant &row) {
                   return value(row, "status").toString() == u"1" ? "invoice_never_twice" : missingSelectionError(row);
               },
-          .call = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
+          .execute = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
          {.caption = "front_query_open",
           .icon = "guest",
           .refusalReason = missingSelectionError,
-          .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
+          .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
          createReturnHomeAction()});
     connect(list->grid, &Grid::rowPicked, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
@@ -101,8 +101,10 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     for (const auto &column : invoiceColumns().mid(1)) {
         const bool isMultiline = column.field == "comment";
         auto *control = isMultiline ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
-        detailFields.append(
-            {column.field, nullptr, control, {.wide = isMultiline, .captionWidget = LayoutItem(column.title).widget}});
+        detailFields.append({column.field,
+                             nullptr,
+                             control,
+                             {.takesWholeRow = isMultiline, .captionWidget = LayoutItem(column.title).widget}});
     }
     for (const auto &field : detailFields)
         setLocked(field.control, "shown");

@@ -37,8 +37,8 @@
 namespace {
 
 using FolioView = ShownFolio;
-using FolioCondition = Action<FolioView>::Condition;
-using ActionHandler = std::function<void(const FolioView &, const CompletionHandler &)>;
+using FolioActionCondition = Action<FolioView>::Condition;
+using FolioActionHandler = std::function<void(const FolioView &, const CompletionHandler &)>;
 
 QString checkOutPermission(const FolioView &view)
 {
@@ -160,7 +160,7 @@ QList<SettlementPanel::Room> findRoomsToSettle(const FolioView &view, bool inclu
     return rooms;
 }
 
-ActionHandler createSettlementAction(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
+FolioActionHandler createSettlementHandler(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
 {
     return [=](const FolioView &view, const CompletionHandler &done) {
         openSettlement({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms}, done);
@@ -207,7 +207,7 @@ void settleByPhonePayment(const FolioView &view, const CompletionHandler &done)
 }
 
 // Checks the guests out. The online marketplace pays the balance.
-void settleByMarketplace(const FolioView &view, const CompletionHandler &done)
+void checkOutWithMarketplacePayment(const FolioView &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
     // These values are used where the server's reply contains none.
@@ -226,8 +226,8 @@ void settleByMarketplace(const FolioView &view, const CompletionHandler &done)
                             updateDepartureNotices(view, view.accountsInRooms({accnt}));
                         };
                         const auto sendCheckOut = [=] {
-                            FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
-                                                                               balance, "", done.after(handleCheckOut));
+                            FAccountSubFacadeService::updateCheckOutTaoBaoFace(
+                                {}, accnt, bill["accounts"].toString(), balance, "", done.succeedAfter(handleCheckOut));
                         };
                         TheAlert::confirm(LanguageUtil::getMessage(Language::text("marketplace_pays"),
                                                                    Money(balance.toDouble()).toString()),
@@ -235,7 +235,7 @@ void settleByMarketplace(const FolioView &view, const CompletionHandler &done)
                     }});
 }
 
-ActionHandler createFolioFormAction(FolioForm::Kind kind)
+FolioActionHandler createFolioFormHandler(FolioForm::Kind kind)
 {
     return [kind](const FolioView &view, const CompletionHandler &done) {
         const bool changesLines = kind > FolioForm::Adjust;
@@ -266,7 +266,7 @@ void checkOutWithoutSettlement(const FolioView &view, const CompletionHandler &d
         refreshStayScreens();
         OutdatedCards::dismissNotices(view.accountsInRooms(account));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(), done.after(handleCheckOut));
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(), done.succeedAfter(handleCheckOut));
 }
 
 // Reverses the settlement of the selected lines, or otherwise the latest one, after the user has confirmed it by its
@@ -302,7 +302,7 @@ void reverseSettlement(const FolioView &view, const CompletionHandler &done)
         const Callback<> reverseConfirmedSettlement{sessionContext(), [=] {
                                                         FolioChanges::reverseSettlement(
                                                             account, number, newTimestamp(),
-                                                            done.after(refreshAfterReversal), done);
+                                                            done.succeedAfter(refreshAfterReversal), done);
                                                     }};
         // The reversal also checks in the guests of other rooms who have left together. Then the default answer is No.
         // Some servers don't return the number of guests, so all linked rooms count.
@@ -323,7 +323,7 @@ void addRoomCharge(const FolioView &view, const CompletionHandler &done)
         if (days != Money(0) && days != Money(1))
             return void(TheAlert::show(Language::text("room_charge_wrong")));
         FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, newTimestamp(),
-                                    done.after([] { refreshFolioLines({}); }), done);
+                                    done.succeedAfter([] { refreshFolioLines({}); }), done);
     };
     // If `days` is -1, shows a preview first, in which the user selects a whole or half a day.
     const auto previewOrPostCharge = [=](const QString &kind, const QString &accounts, int days) {
@@ -406,13 +406,13 @@ void ensureHasSettlements(const FolioView &view, const CompletionHandler &procee
     const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
         settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceCondition(),
+    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceableLineCondition(),
                                             {sessionContext(), checkNotEmpty});
 }
 
 void openInvoiceRequest(const FolioView &view, const CompletionHandler &)
 {
-    openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
+    openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
 }
 
 void openMarketplaceCreditGuarantee(const FolioView &view, const CompletionHandler &)
@@ -428,7 +428,7 @@ void showDailyRates(const FolioView &view, const CompletionHandler &done)
 
 // Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In
 // a reservation, a single room can be settled only while the folio shows just this room.
-FolioCondition createSettlementCondition(bool includesLinkedRooms)
+FolioActionCondition createSettlementCondition(bool includesLinkedRooms)
 {
     return [includesLinkedRooms](const FolioView &view) {
         const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isReservation();
@@ -464,17 +464,17 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .refusalReason = [](const FolioView &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
          .prepare = [](const FolioView &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
-         .call = createSettlementAction("settle_room", false)},
+         .execute = createSettlementHandler("settle_room", false)},
         {.caption = "folio_post",
          // Has no `keys`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
-         .call = createFolioFormAction(FolioForm::Post)},
+         .execute = createFolioFormHandler(FolioForm::PostCharge)},
         {.caption = "folio_article",
          .keys = 'W',
          .isEnabled = [](const FolioView &view) { return view.isOpen(); },
          .permission = "act!postingarticle",
-         .call = createFolioFormAction(FolioForm::Article)},
+         .execute = createFolioFormHandler(FolioForm::PostArticle)},
         {.caption = "folio_reverse",
          .keys = 'R',
          .isEnabled = [](const FolioView &view) { return view.canReverseSelectedLine(); },
@@ -483,29 +483,29 @@ const QList<Action<ShownFolio>> &allFolioActions()
              [](const FolioView &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
-         .call = createFolioFormAction(FolioForm::Reverse)},
+         .execute = createFolioFormHandler(FolioForm::Reverse)},
         {.caption = "print_bills",
          .keys = 'F',
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
          .permission = "act!bill",
-         .call = printBills},
+         .execute = printBills},
         {.caption = "settle_lines",
          .keys = 'K',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!partout",
          .prepare = ensureNoPendingLineChanges,
-         .call = openLineSettlement},
+         .execute = openLineSettlement},
         {.caption = "folio_transfer",
          .keys = 'T',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!transfer",
-         .call = createFolioFormAction(FolioForm::Transfer)},
+         .execute = createFolioFormHandler(FolioForm::Transfer)},
         {.caption = "invoice",
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
          .prepare = ensureHasSettlements,
-         .call = openInvoiceRequest},
+         .execute = openInvoiceRequest},
         {.caption = "settle_linked",
          .keys = 'G',
          .isEnabled =
@@ -514,7 +514,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .refusalReason = settleLinkedRoomsError,
          .prepare = [](const FolioView &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
-         .call = createSettlementAction("settle_linked", true)},
+         .execute = createSettlementHandler("settle_linked", true)},
         {.caption = "settle_rooms",
          .keys = 'M',
          .isShown = hasLinkedStays,
@@ -523,7 +523,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .refusalReason = settleLinkedRoomsError,
          .prepare = [](const FolioView &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
-         .call = createSettlementAction("settle_rooms", true, true),
+         .execute = createSettlementHandler("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
          .keys = 'Q',
@@ -539,7 +539,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  isPartialSettlement(view) ? ensureNoPendingLineChanges(view, proceed)
                                            : confirmSettlement(view, !view.onlyThisRoom, proceed);
              },
-         .call = settleByPhonePayment,
+         .execute = settleByPhonePayment,
          .isInMoreMenu = true},
         {.caption = "marketplace_settle",
          .isShown = isMarketplaceStay,
@@ -554,7 +554,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                      view.accountsInRooms({view.stay.masterBase.id}),
                      {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
              },
-         .call = settleByMarketplace,
+         .execute = checkOutWithMarketplacePayment,
          .isInMoreMenu = true},
         {.caption = "suspend",
          .keys = 'U',
@@ -571,7 +571,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                                           {sessionContext(), [=] { confirmCheckOut(view, false, proceed); }});
              },
          .question = "suspend_sure",
-         .call = checkOutWithoutSettlement,
+         .execute = checkOutWithoutSettlement,
          .isInMoreMenu = true},
         {.caption = "settle_back",
          .keys = 'V',
@@ -583,7 +583,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                         std::ranges::all_of(lines, isInSameSettlement);
              },
          .permission = "act!cancelcheckout",
-         .call = reverseSettlement,
+         .execute = reverseSettlement,
          .isInMoreMenu = true},
         {.caption = "folio_adjust",
          .keys = 'J',
@@ -595,14 +595,14 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
-         .call = createFolioFormAction(FolioForm::Adjust),
+         .execute = createFolioFormHandler(FolioForm::Adjust),
          .isInMoreMenu = true},
         {.caption = "folio_split",
          .keys = 'D',
          .isEnabled =
              [](const FolioView &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
          .permission = "act!split",
-         .call = createFolioFormAction(FolioForm::Split),
+         .execute = createFolioFormHandler(FolioForm::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .keys = 'H',
@@ -616,7 +616,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
              },
          .permission = "act!rmpost",
-         .call = addRoomCharge,
+         .execute = addRoomCharge,
          .isInMoreMenu = true},
         {.caption = "daily_roomrate",
          .keys = 'Y',
@@ -626,18 +626,18 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },
-         .call = showDailyRates,
+         .execute = showDailyRates,
          .isInMoreMenu = true},
         {.caption = "card_release",
          .keys = 'X',
          .isEnabled = [](const FolioView &view) { return view.isOpen(); },
          .permission = "act!accredit",
-         .call =
+         .execute =
              [](const FolioView &view, const CompletionHandler &done) {
                  QList<Num> accounts;
                  for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
                      accounts.append(room.accnt);
-                 CardHolds::release(view, view.accountsInRooms(accounts), done.after(refreshStayScreens));
+                 CardHolds::release(view, view.accountsInRooms(accounts), done.succeedAfter(refreshStayScreens));
              },
          .isInMoreMenu = true},
         {.caption = "folio_slip",
@@ -646,18 +646,18 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
                         PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
              },
-         .call = openCardSlipNumberForm,
+         .execute = openCardSlipNumberForm,
          .isInMoreMenu = true},
         {.caption = "offline_stay_credit",
          .isShown = isMarketplaceStay,
          .isEnabled = isSavedStay,
-         .call = openMarketplaceCreditGuarantee,
+         .execute = openMarketplaceCreditGuarantee,
          .isInMoreMenu = true},
         // The folio step handles this action.
         {.caption = "folio_back",
          .keys = 'Z',
          .isEnabledInHistory = true,
-         .call = [](const FolioView &, const CompletionHandler &done) { done(); },
+         .execute = [](const FolioView &, const CompletionHandler &done) { done(); },
          .isInMoreMenu = true},
     };
     return table;

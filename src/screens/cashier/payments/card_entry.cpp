@@ -66,8 +66,8 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
 
 // Starts the payment at the terminal. If an earlier payment of another kind is still pending, shows this to the user
 // instead.
-static void startTerminal(const CardPayment &payment, const CardPaymentInput &entry, const Callback<CardPayment> &done,
-                          const Callback<CardPaymentError> &failed)
+static void startTerminalPayment(const CardPayment &payment, const CardPaymentInput &entry,
+                                 const Callback<CardPayment> &done, const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
@@ -115,8 +115,8 @@ void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPa
     const Callback<> promptEntryModeAndPay{
         cardPayments, [=] {
             const auto pay = [=](const CardPaymentInput &entry) {
-                const auto charge = [=] { startTerminal(payment, entry, done, failed); };
-                if (entry.mode != EntryMode::AtTerminal)
+                const auto charge = [=] { startTerminalPayment(payment, entry, done, failed); };
+                if (entry.mode != EntryMode::ChargeAtTerminal)
                     return charge();
                 ensureGuestNotCheckedOut(payment, {cardPayments, charge}, {cardPayments, [=](const QString &error) {
                                                                                failed({error, "XX"});
@@ -164,7 +164,7 @@ void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Cal
                         .yesLabel = Language::text("card_was_charged"),
                         .noLabel = Language::text("card_was_not_charged")});
     };
-    cardPayments->ensureNonePending(accounts, proceed, {cardPayments, handleError});
+    cardPayments->completePendingPayments(accounts, proceed, {cardPayments, handleError});
 }
 
 void CardEntry::ensureNoPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -181,7 +181,7 @@ void CardEntry::ensureNoPaymentPending(const QList<Num> &accounts, const Callbac
     ensureNoCardPaymentPending(accounts,
                                {cardPayments,
                                 [=] {
-                                    Deposits::ensureNonePending(accounts, proceed, {cardPayments, handlePending});
+                                    Deposits::ensureNoPendingPayment(accounts, proceed, {cardPayments, handlePending});
                                 }},
                                failed);
 }
@@ -204,14 +204,14 @@ void resolveInterruptedCardPayments()
             LanguageUtil::getMessage(Language::text(text), payment.description(), payerName(payment), error), answers,
             NoticeBar::MoneyOrBusinessDay);
     };
-    QObject::connect(cardPayments, &CardPayments::outcomeUnknown, cardPayments,
+    QObject::connect(cardPayments, &CardPayments::paymentOutcomeUnknown, cardPayments,
                      [=](const CardPayment &payment, const QString &error) {
                          NoticeBar::showNotice(noticeKeyOf(payment), payerName(payment) + ": " + error, {},
                                                NoticeBar::MoneyOrBusinessDay);
                      });
-    QObject::connect(cardPayments, &CardPayments::finished, cardPayments,
+    QObject::connect(cardPayments, &CardPayments::paymentFinished, cardPayments,
                      [=](const CardPayment &payment) { NoticeBar::removeNotice(noticeKeyOf(payment)); });
-    QObject::connect(cardPayments, &CardPayments::resolved, cardPayments,
+    QObject::connect(cardPayments, &CardPayments::pendingPaymentResolved, cardPayments,
                      [showPaymentNotice, cardPayments](const CardPayment &payment, bool posted) {
                          NoticeBar::removeNotice(CardEntry::failedDepositNoticeKey(payment.accnt()));
                          // The sale was abandoned, but the card was charged.

@@ -12,7 +12,7 @@ Callback<QString> createErrorHandler();
 // Asks for the entry mode and makes the payment. Pending earlier payments are resolved first.
 void processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                     const Callback<CardPaymentError> &failed);
-// Calls `proceed` if no card payment for these accounts is pending, see CardPayments::ensureNonePending(). If the
+// Calls `proceed` if no card payment for these accounts is pending, see CardPayments::completePendingPayments(). If the
 // terminal doesn't know whether it has charged a card, asks the user to look at the terminal's receipts.
 void ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
                                 const Callback<QString> &failed = createErrorHandler());

@@ -126,7 +126,7 @@ static QList<Num> accountsWithSameStatus(const FMasterDto &stay)
     return accounts;
 }
 
-void CardHolds::notifyHoldsOfCancelled(const FMasterDto &stay)
+void CardHolds::notifyHoldsOfCancelledStay(const FMasterDto &stay)
 {
     notifyOpenHolds({stay}, accountsWithSameStatus(stay));
 }

@@ -19,7 +19,7 @@ void release(const ShownFolio &view, const QList<Num> &accounts, const Callback<
 void notifyOpenHolds(const ShownFolio &view, const QList<Num> &accounts);
 // Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can contain its data from
 // before or after the change.
-void notifyHoldsOfCancelled(const FMasterDto &stay);
+void notifyHoldsOfCancelledStay(const FMasterDto &stay);
 // Removes the reminders for a stay. Called if cancelled guests arrive after all, or if departed guests come back,
 // because their amounts should remain held.
 void dismissNotices(const FMasterDto &stay);

@@ -9,7 +9,7 @@
 
 namespace {
 
-Callback<CardPaymentError> cardErrorHandler()
+Callback<CardPaymentError> createCardErrorHandler()
 {
     return {CardPayments::instance(), [](const CardPaymentError &fault) {
                 if (!fault.text.isEmpty())
@@ -19,13 +19,13 @@ Callback<CardPaymentError> cardErrorHandler()
             }};
 }
 
-void refundCardsOneByOne(QVariantList rows, Num closeId, const Callback<> &done)
+void refundCardPaymentsOneByOne(QVariantList rows, Num closeId, const Callback<> &done)
 {
     if (rows.isEmpty())
         return done();
     const auto payment = CardPayment::makeReversal(rows.takeFirst(), closeId);
-    const auto refundNextCard = [=](const CardPayment &) { refundCardsOneByOne(rows, closeId, done); };
-    CardEntry::processPayment(payment, {CardPayments::instance(), refundNextCard}, cardErrorHandler());
+    const auto refundNextCard = [=](const CardPayment &) { refundCardPaymentsOneByOne(rows, closeId, done); };
+    CardEntry::processPayment(payment, {CardPayments::instance(), refundNextCard}, createCardErrorHandler());
 }
 
 } // namespace
@@ -38,7 +38,7 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
         if (cardReversal.hasIrreversiblePayment)
             return void(TheAlert::show(Language::text("cant_done_code")));
         const Callback<> refund{
-            login, [=] { refundCardsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done); }};
+            login, [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done); }};
         const Callback<> confirmAndRefund{login, [=] {
                                               const auto question = cardReversal.confirmationText();
                                               question.isEmpty() ? refund() : void(TheAlert::confirm(question, refund));
@@ -68,5 +68,5 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
                                    onRefund(payment);
                                    refundUnpostedPayments(payments.mid(1), onRefund, done);
                                }},
-                              cardErrorHandler());
+                              createCardErrorHandler());
 }

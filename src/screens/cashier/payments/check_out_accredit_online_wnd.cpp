@@ -194,7 +194,8 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
                                          }
                                          addPayment(payment);
                                      }};
-    const Callback<CardPaymentError> failed{this, [this](const CardPaymentError &fault) { handleFailure(fault); }};
+    const Callback<CardPaymentError> failed{this,
+                                            [this](const CardPaymentError &fault) { handlePaymentFailure(fault); }};
     CardEntry::processPayment(payment, done, failed);
 }
 
@@ -217,7 +218,7 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
                                    }},
                                   {this,
                                    [this](const Fault &fault) {
-                                       handleFailure({faultText(fault), {}, true});
+                                       handlePaymentFailure({faultText(fault), {}, true});
                                    }},
                                   {}, FolioRequest::parseIds(bill.settledLineIds));
 }
@@ -245,7 +246,7 @@ void CheckOutAccreditOnlineWnd::addPayment(const CardPayment &payment)
         payNextPart();
 }
 
-void CheckOutAccreditOnlineWnd::handleFailure(const CardPaymentError &fault)
+void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fault)
 {
     setBusy(false);
     if (fault.isPending)

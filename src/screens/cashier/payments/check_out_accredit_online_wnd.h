@@ -48,7 +48,7 @@ private:
     void executeCardPayment(const CardPayment &payment, std::optional<int> row = {});
     void setBusy(bool on);
     void addPayment(const CardPayment &payment);
-    void handleFailure(const CardPaymentError &fault);
+    void handlePaymentFailure(const CardPaymentError &fault);
     void finish(const QString &error = {});
 
     const Bill bill;

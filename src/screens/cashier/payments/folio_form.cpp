@@ -26,7 +26,7 @@
 namespace {
 
 // Finds another guest's account by room or name. Shows both, because two guests may have the same name.
-constexpr CodeListDefinition accountSuggestList{
+constexpr CodeListDefinition guestAccountListDefinition{
     .key = "id",
     .descript = "roomAndName",
     .searchedFields = {"rmno", "name"},
@@ -35,7 +35,7 @@ constexpr CodeListDefinition accountSuggestList{
     .hidesCode = true,
     .isForPosting = true};
 
-struct FolioEntry
+struct FolioFormInput
 {
     CodeTransaction code;
     CodeArticle article;
@@ -70,8 +70,8 @@ QString describeFolioLines(const FolioLines &lines)
 }
 
 // Posts a charge. If the same charge is sent again after a failure, it isn't posted twice.
-void postCharge(const FMasterDto &stay, const FolioLines &, const FolioEntry &entry, const Callback<QList<Num>> &done,
-                const Callback<Fault> &failed)
+void postCharge(const FMasterDto &stay, const FolioLines &, const FolioFormInput &entry,
+                const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     Deposits::PaymentInput entered;
     entered.code = entry.code;
@@ -93,7 +93,7 @@ void postCharge(const FMasterDto &stay, const FolioLines &, const FolioEntry &en
 
 // Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `apply` makes
 // the change in a local copy of a line, for comparison with the server's. Passes `resultLines` to `done`.
-void sendFolioLineChange(const FolioLines &lines, const FolioEntry &entry,
+void sendFolioLineChange(const FolioLines &lines, const FolioFormInput &entry,
                          const std::function<void(Account &line)> &apply, const FolioChanges::SendRequest &send,
                          const QList<Num> &resultLines, const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
@@ -103,7 +103,7 @@ void sendFolioLineChange(const FolioLines &lines, const FolioEntry &entry,
                                   {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
 }
 
-void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioEntry &entry,
+void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioFormInput &entry,
                   const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -114,8 +114,8 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioEn
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
-void splitLine(const FMasterDto &, const FolioLines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
-               const Callback<Fault> &failed)
+void splitLine(const FMasterDto &, const FolioLines &lines, const FolioFormInput &entry,
+               const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     FolioRequest request;
     request.lineToSplit = lines.first();
@@ -129,7 +129,7 @@ void splitLine(const FMasterDto &, const FolioLines &lines, const FolioEntry &en
     sendFolioLineChange(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
 }
 
-void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioEntry &entry,
+void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioFormInput &entry,
                    const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -148,8 +148,8 @@ enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item =
 struct FormDefinition
 {
     const char *title;
-    int rows;
-    void (*send)(const FMasterDto &, const FolioLines &, const FolioEntry &, const Callback<QList<Num>> &,
+    int rowFlags;
+    void (*send)(const FMasterDto &, const FolioLines &, const FolioFormInput &, const Callback<QList<Num>> &,
                  const Callback<Fault> &);
 };
 // Indexed by FolioForm::Kind.
@@ -169,9 +169,9 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     const auto &form = formDefinitions[kind];
     const auto startedAt = newTimestamp();
     auto *linesLabel = new QLabel;
-    auto *code =
-        new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
-    auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
+    auto *code = new SuggestDataInput(transactionCodeListDefinition,
+                                      [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *article = new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
     // Nothing can be posted to guests who have checked out.
@@ -180,31 +180,31 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
         return value(account, "sta").toString() != StaySta::CHECKED_OUT &&
                std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
-    auto *target =
-        new SuggestDataInput(accountSuggestList, [=](const QString &typed, const SuggestCallback &showSuggestions) {
-            const auto showAccounts = [=](const auto &reply) {
-                QVariantList accounts;
-                for (const auto &row : filterRows(reply ? reply->lm : QVariantList(), canReceiveLines)) {
-                    auto account = toMap(row);
-                    account["roomAndName"] =
-                        (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
-                    accounts.append(account);
-                }
-                showSuggestions(SuggestedRecords(accounts));
-            };
-            SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), showAccounts});
-        });
+    auto *target = new SuggestDataInput(guestAccountListDefinition, [=](const QString &typed,
+                                                                        const SuggestCallback &showSuggestions) {
+        const auto showAccounts = [=](const auto &reply) {
+            QVariantList accounts;
+            for (const auto &row : filterRows(reply ? reply->lm : QVariantList(), canReceiveLines)) {
+                auto account = toMap(row);
+                account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
+                accounts.append(account);
+            }
+            showSuggestions(SuggestedRecords(accounts));
+        };
+        SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), showAccounts});
+    });
     for (auto *field : {code, article})
         field->holdsFocusUntilLoaded = true; // otherwise, the previous code would be charged
-    auto *reason = kind == Adjust
-                       ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, serverList("descReason")))
-                       : new QLineEdit;
+    auto *reason =
+        kind == Adjust
+            ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, createServerListSource("descReason")))
+            : new QLineEdit;
     const auto entryCode = [=] {
-        return form.rows & Item ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
-                                      .value_or(CodeTransaction())
-                                : code->selectedItem<CodeTransaction>();
+        return form.rowFlags & Item ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
+                                          .value_or(CodeTransaction())
+                                    : code->selectedItem<CodeTransaction>();
     };
-    const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.rows & row); }; };
+    const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.rowFlags & row); }; };
     const auto hasCode = [=] { return !entryCode().code.isEmpty(); };
     const auto hasQuantity = [=] { return quantity->value() > 0; };
     const auto account = [=] {
@@ -241,15 +241,15 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     errorLabel->setWordWrap(true);
     errorLabel->hide();
     const auto send = [=, this] {
-        FolioEntry entry{entryCode(),
-                         article->selectedItem<CodeArticle>(),
-                         quantity->value(),
-                         amount->value(),
-                         account(),
-                         fields->text("reason"),
-                         fields->text("remark"),
-                         startedAt};
-        if (form.rows & Item)
+        FolioFormInput entry{entryCode(),
+                             article->selectedItem<CodeArticle>(),
+                             quantity->value(),
+                             amount->value(),
+                             account(),
+                             fields->text("reason"),
+                             fields->text("remark"),
+                             startedAt};
+        if (form.rowFlags & Item)
             entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
         defaultButton()->setEnabled(false);
         form.send(stay, lines, entry,

@@ -11,7 +11,7 @@ class FolioForm : public AbstractWnd
     Q_OBJECT
 
 public:
-    enum Kind { Post, Article, Adjust, Reverse, Split, Transfer };
+    enum Kind { PostCharge, PostArticle, Adjust, Reverse, Split, Transfer };
 
     FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
               const Callback<QList<Num>> &done);

@@ -37,7 +37,7 @@ namespace {
 struct SaleState
 {
     bool isEnteringSale;
-    ArticleSale sale; // selected in the list
+    ArticleSale selectedSale; // selected in the list
 };
 
 QString saleSetting(const char *item)
@@ -74,14 +74,14 @@ QList<GridColumn> articleColumns()
 {
     GridColumn price{"price", "price", 60};
     if (saleSetting("article_amount_mode_f") == u"T")
-        price.editor = NumericTextinputEditor;
+        price.createEditor = NumericTextinputEditor;
     return {{"code", "code", 60},
             {"descript|descriptEn", "goods", 150},
             {.field = "num",
              .title = "count_gridColumn_vy_now_pay_acc",
              .width = 60,
              .text = quantityValue,
-             .editor = createQuantityEditor},
+             .createEditor = createQuantityEditor},
             price,
             {"isFree", "free", 45, GridColumn::CheckBox},
             withTextFunction({{}, "amount", 80}, articleTotalText)};
@@ -130,8 +130,8 @@ void ensureNoCardPaymentPending(const Callback<> &proceed)
 } // namespace
 
 PayClient::PayClient()
-    : businessPro(new SuggestDataInput(SuggestCodeDescript, serverList("business_f")))
-    , article(new SuggestDataInput(SuggestArticle,
+    : businessPro(new SuggestDataInput(SuggestCodeDescript, createServerListSource("business_f")))
+    , article(new SuggestDataInput(articleListDefinition,
                                    [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
     , quantity(new NumericTextinput(wholeNumberFormat))
     , dg(new Grid)
@@ -140,13 +140,13 @@ PayClient::PayClient()
     , paidLabel(new QLabel)
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
-    , closedSales(new ListView({.source = fetchClosedSales,
-                                .columns = {{"genDate", "datetime", 97, GridColumn::Text, "MM-DD JJ:NN"},
-                                            {"item|itemEn", "goods", 111},
-                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
-                                            amountColumn("price", "amount", 72),
-                                            {"type|typeEn", "pay_type", 90},
-                                            {"taNo", "taNo", 90}}}))
+    , closedSaleList(new ListView({.source = fetchClosedSales,
+                                   .columns = {{"genDate", "datetime", 97, GridColumn::Text, "MM-DD JJ:NN"},
+                                               {"item|itemEn", "goods", 111},
+                                               amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
+                                               amountColumn("price", "amount", 72),
+                                               {"type|typeEn", "pay_type", 90},
+                                               {"taNo", "taNo", 90}}}))
 {
     setRefreshEnable(true);
     auto quit = createReturnHomeAction<SaleState>();
@@ -156,56 +156,58 @@ PayClient::PayClient()
          .icon = "add",
          .keys = Qt::ALT | Qt::Key_N,
          .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
-         .call = [this](const SaleState &, const CompletionHandler &) { tryStartNewSale(); }},
+         .execute = [this](const SaleState &, const CompletionHandler &) { tryStartNewSale(); }},
         {.caption = "print",
          .icon = "print",
          .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
          .refusalReason =
-             [](const SaleState &state) { return state.sale.closeId.isEmpty() ? "select_one_record" : ""; },
-         .call = [this](const SaleState &state,
-                        const CompletionHandler &) { printReceipt(settlementNumber(state.sale)); }},
+             [](const SaleState &state) { return state.selectedSale.closeId.isEmpty() ? "select_one_record" : ""; },
+         .execute = [this](const SaleState &state,
+                           const CompletionHandler &) { printReceipt(settlementNumber(state.selectedSale)); }},
         {.caption = "sale_undo",
          .icon = "undo",
          .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
          .permission = "act!postingcenter",
          .refusalReason =
              [](const SaleState &state) {
-                 return state.sale.closeId.isEmpty() ? "select_one_record"
-                        : hasAutoVoucherNumber()     ? "now_pay_acc_pro_bill_no"
-                                                     : "";
+                 return state.selectedSale.closeId.isEmpty() ? "select_one_record"
+                        : hasAutoVoucherNumber()             ? "now_pay_acc_pro_bill_no"
+                                                             : "";
              },
          .question =
              [](const SaleState &state) {
                  const auto question = LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"),
-                                                                settlementNumber(state.sale));
+                                                                settlementNumber(state.selectedSale));
                  return TheAlert::questionWithNames(
-                     question, {settlementTimeAndAmount(QVariantMap{{"genDate", state.sale.soldAt},
-                                                                    {"charge", state.sale.totalPrice().toDouble()}})});
+                     question,
+                     {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.soldAt},
+                                                          {"charge", state.selectedSale.totalPrice().toDouble()}})});
              },
-         .call = [this](const SaleState &state, const CompletionHandler &done) { reverseSale(state.sale, done); }},
+         .execute = [this](const SaleState &state,
+                           const CompletionHandler &done) { reverseSale(state.selectedSale, done); }},
         {.caption = "article_storage",
          .icon = "shop",
          .isShown =
              [](const SaleState &state) {
                  return !state.isEnteringSale && Views::hasClient(StaticConst::CLIENT_ARTICLE);
              },
-         .call = [](const SaleState &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
+         .execute = [](const SaleState &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
         quit};
-    actions = new Actions<SaleState>(this, table, [this] {
+    actions = new ContextActionList<SaleState>(this, table, [this] {
         return SaleState{isEnteringSale, isEnteringSale ? ArticleSale() : sale};
     });
 
-    connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
-    connect(closedSales, &ListView::rowsChanged, this, &PayClient::showSelectedSale);
-    actions->bindToSelection(closedSales, "sale_undo");
+    connect(closedSaleList->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
+    connect(closedSaleList, &ListView::visibleRowsChanged, this, &PayClient::showSelectedSale);
+    actions->bindToSelection(closedSaleList, "sale_undo");
     // Highlights all lines of the selected sale.
-    closedSales->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
+    closedSaleList->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
         return !sale.closeId.isEmpty() && value(row, "closeId") == sale.closeId ? Theme::colour(Theme::Hover) : plain;
     });
     auto *sales = new OCContainer;
     actionBar = new ActionBar(actions);
     actionBar->setMinimumHeight(Theme::size(Theme::ControlHeight)); // so that the list doesn't move
-    Column{noMargin, actionBar, {closedSales, 1}}.attachTo(sales);
+    Column{noMargin, actionBar, {closedSaleList, 1}}.attachTo(sales);
     Row{{createSaleForm(), 9}, {sales, 10}}.attachTo(this);
     setEnteringSale(false);
 }
@@ -309,7 +311,7 @@ void PayClient::opened()
     if (!ArticleSale::salesAccount().isSet())
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
     else
-        closedSales->search();
+        closedSaleList->search();
     EventLocator::listen(EventTypes::ACCOUNTVIPSEL, contextWhileOpen(),
                          [this](const QString &, const QVariant &card) { payment->selectMemberCard(card); });
     setEnteringSale(false);
@@ -333,7 +335,7 @@ void PayClient::refresh()
 {
     showCurrentSale(); // the language may have changed
     if (ArticleSale::salesAccount().isSet())
-        closedSales->reload();
+        closedSaleList->reload();
 }
 
 void PayClient::confirmLeave(const Callback<> &leave)
@@ -501,7 +503,7 @@ void PayClient::showCurrentSale()
     dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
     if (dg->rows<SoldArticle>() != sale.articles) // keeps the cell that is being edited
         dg->setRows(sale.articles);
-    closedSales->grid->viewport()->update();
+    closedSaleList->grid->viewport()->update();
     articleInputRow->setEnabled(!isPaid);
     outlet->setEnabled(!isPaid);
     sumEditDg->setText(sale.articles.isEmpty()
@@ -520,17 +522,18 @@ void PayClient::showCurrentSale()
 
 void PayClient::reloadClosedSales()
 {
-    closedSales->clear();
-    closedSales->search();
+    closedSaleList->clear();
+    closedSaleList->search();
 }
 
 void PayClient::showSelectedSale()
 {
     if (isEnteringSale)
         return;
-    const auto row = closedSales->selected().value(0);
-    sale = row.isValid() ? ArticleSale::fromSalesListRows(closedSales->fetchedRows(), value(row, "closeId").toString())
-                         : ArticleSale();
+    const auto row = closedSaleList->selected().value(0);
+    sale = row.isValid()
+               ? ArticleSale::fromSalesListRows(closedSaleList->fetchedRows(), value(row, "closeId").toString())
+               : ArticleSale();
     fields->set("taNo", sale.taNo);
     fields->set("remark", sale.remark);
     showCurrentSale();
@@ -544,17 +547,17 @@ void PayClient::updateForPayWay()
         return;
     if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
-    sale.hasAutoVoucherNumber = hasAutoVoucherNumber(way);
+    sale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(way);
     latestVoucherNumberRequest.discardPending();
-    fields->lock("numbered", sale.hasAutoVoucherNumber);
+    fields->lock("numbered", sale.hasGeneratedVoucherNumber);
     fields->set("taNo", QString());
     const IgnoreFailuresScope backgroundCallScope; // the number is assigned when the sale is posted
-    if (sale.hasAutoVoucherNumber)
+    if (sale.hasGeneratedVoucherNumber)
         SystemFacadeService::findSysExtraId(
             {}, "TANO",
             {contextWhileOpen(), latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
                  if (counter && isEnteringSale)
-                     fields->set("taNo", SystemFacadeService::nextSequenceNumber(*counter));
+                     fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
              })});
 }
 
@@ -606,19 +609,19 @@ void PayClient::payOrPostSale()
         }};
     // An earlier sale may have been posted, but this one isn't paid yet.
     const Callback<Fault> showPendingSaleError{this, [this](const Fault &fault) {
-                                                   closedSales->reload();
+                                                   closedSaleList->reload();
                                                    fault.isUserInformed ? TheAlert::show(fault.faultString)
                                                                         : MivoUtil::showFaultMessage(fault);
                                                }};
     const auto startPayment = [=, this] {
         paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal
-            ? sale.ensureNonePending(chargePayment, showPendingSaleError)
+            ? sale.ensureNoPendingDuplicate(chargePayment, showPendingSaleError)
             : chargePayment();
     };
     // A card may have paid this amount before the program was interrupted.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
     const auto duplicateQuestion =
-        CardPayments::instance()->duplicatePaymentWarning(ArticleSale::salesAccount(), amount);
+        CardPayments::instance()->takeDuplicatePaymentWarning(ArticleSale::salesAccount(), amount);
     duplicateQuestion.isEmpty() ? startPayment()
                                 : void(TheAlert::confirmDefaultNo(duplicateQuestion, {this, startPayment}));
 }
@@ -639,7 +642,7 @@ void PayClient::postSale(bool isCancelled)
     const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : sale.payments)
             if (counter && isNumbered(payment))
-                payment.line->taNo = SystemFacadeService::nextSequenceNumber(*counter);
+                payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
         sendSale(false);
     };
     SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
@@ -670,7 +673,7 @@ void PayClient::sendSale(bool isCancelled)
                            request.discard();
                    if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
                        postingStartedAt = {};
-                       sale.discardUnchargedPayments(fault);
+                       sale.discardPaymentsAfterFailure(fault);
                        showCurrentSale();
                        if (isCancelled)
                            return cancelSale();
@@ -712,11 +715,11 @@ void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &don
                                 sale = {};
                                 showCurrentSale();
                                 setEnteringSale(false);
-                                closedSales->clear(); // prevents a second reversal
+                                closedSaleList->clear(); // prevents a second reversal
                                 done();
                             }};
     const Callback<Fault> failed{this, [this](const Fault &fault) {
-                                     showFault(fault, {closedSales, [this] { closedSales->reload(); }});
+                                     showFault(fault, {closedSaleList, [this] { closedSaleList->reload(); }});
                                  }};
     refundCardPaymentsOfSettlement(number, {this, [=] {
                                                 AccountDto request;

@@ -62,7 +62,7 @@ private:
     PaymentForm *payment;
     QLabel *sumEditDg, *paidLabel;
     QPushButton *okBtn, *cancelBtn;
-    ListView *closedSales;
+    ListView *closedSaleList;
     ActionList *actions;
     ActionBar *actionBar;
 };

@@ -44,9 +44,9 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
                                                 [this](const QString &typed) { return availablePayWays(typed); }))
     , monTI(new NumericTextinput)
     , phoneCode(new QLineEdit)
-    , memberCard(new MemberCardInput)
+    , memberCardInput(new MemberCardInput)
     , cardCaption(new ElidedLabel)
-    , payer(createReceivableField())
+    , payer(createReceivableAccountField())
 {
     codeTransactionInput->holdsFocusUntilLoaded = true; // otherwise, the previous payment method would be used
     auto *cardNo = new QLineEdit;
@@ -61,7 +61,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         if (purpose == Hold)
             return true;
         if (purpose == Sale)
-            return ArticleSale::requiresCardNumber(code);
+            return ArticleSale::requiresBankCardNumber(code);
         return code.catDept == u"T";
     };
     const auto isAccountPayment = [this] { return purpose != Hold && purpose != Sale; };
@@ -87,7 +87,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
                Language::text("de_revi_method_no_set");
     };
     const auto memberCardError = [this](const QVariant &) {
-        const auto &card = memberCard->member().cardInfoDto.cardBase.cardNo;
+        const auto &card = memberCardInput->member().cardInfoDto.cardBase.cardNo;
         if (card.isEmpty())
             return QStringLiteral("vip_no_not_null");
         // Points can only be refunded to the payer's own card.
@@ -99,9 +99,9 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     const auto amountError = [this](const QVariant &) {
         if (!(amount() > Money(0) || isFreeSale))
             return QStringLiteral("above_zero");
-        if (!isCashierClosed || purpose == Hold)
+        if (!areCashierBooksClosed || purpose == Hold)
             return QString();
-        fetchCashierStatus(); // they may be open at the next attempt
+        checkCashierBooksOpen(); // they may be open at the next attempt
         return QStringLiteral("books_are_closed");
     };
     QList<FormField> definitions{
@@ -110,19 +110,19 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         {"payer",
          "ar_account",
          payer,
-         {.check = required("ar_no_account"), .wide = !hasVoucherFields, .isShown = hasPayer}},
+         {.check = required("ar_no_account"), .takesWholeRow = !hasVoucherFields, .isShown = hasPayer}},
         {"taNo", "simple_m_taNo", new QLineEdit, {.lockReasons = {"numbered"}, .isShown = hasVoucher}},
         {"copies", "sale_prints", new CusNumericStepper, {.isShown = hasReceipt}},
         {"cardNo", "", cardNo, {.isShown = hasCardNumber, .captionWidget = cardCaption}},
-        {"", "", memberCard, {.check = memberCardError, .isShown = hasMemberCard, .isBesidePreviousField = true}},
+        {"", "", memberCardInput, {.check = memberCardError, .isShown = hasMemberCard, .isBesidePreviousField = true}},
         {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = hasBank}},
-        {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !hasVoucherFields, .isShown = hasAuthNo}},
-        {"remark", "remark", new QLineEdit, {.wide = true, .isShown = hasRemarkField}},
+        {"authNo", "simple_m_creditNo", new QLineEdit, {.takesWholeRow = !hasVoucherFields, .isShown = hasAuthNo}},
+        {"remark", "remark", new QLineEdit, {.takesWholeRow = true, .isShown = hasRemarkField}},
         // This has to be the last field, because a scanner presses Enter after the code.
         {"phoneCode",
          "phone_code",
          phoneCode,
-         {.check = required("phone_code_missing"), .wide = !hasVoucherFields, .isShown = hasPhoneCode}}};
+         {.check = required("phone_code_missing"), .takesWholeRow = !hasVoucherFields, .isShown = hasPhoneCode}}};
     if (hasVoucherFields)
         definitions.prepend({"", "", createPurposeButtons()});
     fields = new FieldTable(this, definitions);
@@ -139,12 +139,13 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         paymentStartedAt = {};
         mayStillSucceed = false;
     });
-    connect(CardPayments::instance(), &CardPayments::resolved, this, [this](const CardPayment &card, bool isPosted) {
-        if (!isPosted || !card.line)
-            return;
-        lateCardPayment = *card.line;
-        lateCardPayment.createUser = card.user;
-    });
+    connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
+            [this](const CardPayment &card, bool isPosted) {
+                if (!isPosted || !card.line)
+                    return;
+                lateCardPayment = *card.line;
+                lateCardPayment.createUser = card.user;
+            });
 }
 
 ButtonBar *PaymentForm::createPurposeButtons()
@@ -174,13 +175,13 @@ static int defaultReceiptCount()
 void PaymentForm::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
-    fetchCashierStatus();
+    checkCashierBooksOpen();
 }
 
-void PaymentForm::fetchCashierStatus()
+void PaymentForm::checkCashierBooksOpen()
 {
-    ensureCashierBooksOpen({this, [this] { isCashierClosed = false; }},
-                           {this, [this](const QString &) { isCashierClosed = true; }});
+    ensureCashierBooksOpen({this, [this] { areCashierBooksClosed = false; }},
+                           {this, [this](const QString &) { areCashierBooksClosed = true; }});
 }
 
 void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &way)
@@ -204,7 +205,7 @@ QString PaymentForm::defaultPayWay() const
         return LocalDBUtil::getCreditWayItem();
     if (isPaidBeforeArrival())
         return LocalDBUtil::getRMBWayItem("Pre");
-    return LocalDBUtil::getRMBWayItem(isPayingDueAmount() ? "Out" : "In");
+    return LocalDBUtil::getRMBWayItem(reducesDueAmount() ? "Out" : "In");
 }
 
 void PaymentForm::setPaidBeforeArrival(bool beforeArrival)
@@ -272,7 +273,7 @@ void PaymentForm::setAmount(Money amount)
     fields->set("amount", dueAmount.toDouble());
 }
 
-void PaymentForm::setDue(Money amount)
+void PaymentForm::setDueAmount(Money amount)
 {
     const bool isFullAmountEntered = this->amount() == dueAmount;
     storeDueAmount(amount);
@@ -290,10 +291,10 @@ void PaymentForm::resetForRetry(Money amount)
 void PaymentForm::selectMemberCard(const QVariant &card)
 {
     if (acceptsMemberCard())
-        memberCard->setCard(card);
+        memberCardInput->setCard(card);
 }
 
-bool PaymentForm::acceptsMemberCard() const { return memberCard->isVisible(); }
+bool PaymentForm::acceptsMemberCard() const { return memberCardInput->isVisible(); }
 
 Money PaymentForm::amount() const { return monTI->value(); }
 
@@ -350,20 +351,20 @@ bool PaymentForm::isMemberPayment() const
 
 void PaymentForm::updateForPayWay()
 {
-    memberCard->clear();
-    memberCard->purpose = paymentKind() == PaymentKind::Points ? "point" : "account";
+    memberCardInput->clear();
+    memberCardInput->purpose = paymentKind() == PaymentKind::Points ? "point" : "account";
     setCaption(cardCaption, isMemberPayment() ? "vip_no_colon" : "card_no_colon");
     fields->updateVisibility();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(paymentCode().code);
     fields->set("bank", link ? link->bankCode : QString());
     if (hasVoucherFields)
-        showVoucherNumber();
-    suggestPayer();
+        showNextVoucherNumber();
+    suggestCompanyAsPayer();
     Q_EMIT payWayChanged();
 }
 
 // Suggests the account of the guest's company.
-void PaymentForm::suggestPayer()
+void PaymentForm::suggestCompanyAsPayer()
 {
     latestPayerRequest.discardPending();
     if (payer->isHidden() || !(company > 0))
@@ -381,9 +382,9 @@ void PaymentForm::suggestPayer()
 }
 
 // The server assigns the number when the payment is posted.
-void PaymentForm::showVoucherNumber()
+void PaymentForm::showNextVoucherNumber()
 {
-    const bool isNumberAssignedByServer = purpose == Deposit && Deposits::hasAutoVoucherNumber(paymentCode());
+    const bool isNumberAssignedByServer = purpose == Deposit && Deposits::usesGeneratedVoucherNumbers(paymentCode());
     fields->lock("numbered", isNumberAssignedByServer);
     fields->set("taNo", QString());
     latestVoucherNumberRequest.discardPending();
@@ -392,13 +393,14 @@ void PaymentForm::showVoucherNumber()
         SystemFacadeService::findSysExtraId(
             {}, "TANO", {this, latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
                              if (counter)
-                                 fields->set("taNo", SystemFacadeService::nextSequenceNumber(*counter));
+                                 fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
                          })});
 }
 
 Deposits::PaymentInput PaymentForm::enteredPayment() const
 {
-    const auto card = purpose != Sale && isMemberPayment() ? memberCard->member().cardInfoDto.cardBase : CardBase();
+    const auto card =
+        purpose != Sale && isMemberPayment() ? memberCardInput->member().cardInfoDto.cardBase : CardBase();
     return {
         .code = paymentCode(),
         .amount = amount(),
@@ -423,7 +425,7 @@ void PaymentForm::validateAndConfirm(const FMasterDto &stay, const Callback<> &p
 
 bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
 {
-    if (!isPayingDueAmount())
+    if (!reducesDueAmount())
         return Deposits::isUnusualAmount(stay, amount());
     if (isRefund) // a refund must not exceed the due amount
         return amount() > dueAmount;
@@ -434,15 +436,14 @@ void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &procee
 {
     const Callback<> verifyMember{this, [this, proceed] { verifyMemberCardHolder(amount(), proceed); }};
     const bool givesMoneyBack = isRefund || paymentKind() == PaymentKind::Refund;
-    const auto duplicateQuestion =
-        CardPayments::instance()->duplicatePaymentWarning(stay.masterBase.id, givesMoneyBack ? -amount() : amount());
+    const auto duplicateQuestion = CardPayments::instance()->takeDuplicatePaymentWarning(
+        stay.masterBase.id, givesMoneyBack ? -amount() : amount());
     QStringList questions;
-    if (!isPayingDueAmount() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
+    if (!reducesDueAmount() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
         questions << duplicateQuestion;
     if (isUnusualAmount(stay))
-        questions << LanguageUtil::getMessage(
-            Language::text(isPayingDueAmount() ? "settle_unusual" : "deposit_unusual"), amount().toString(),
-            dueAmount.toString());
+        questions << LanguageUtil::getMessage(Language::text(reducesDueAmount() ? "settle_unusual" : "deposit_unusual"),
+                                              amount().toString(), dueAmount.toString());
     if (questions.isEmpty())
         return verifyMember();
     TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
@@ -458,7 +459,7 @@ void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &procee
 
 void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed)
 {
-    isMemberPayment() ? verifyCardHolder(memberCard->member(), paymentKind(), amount, proceed) : proceed();
+    isMemberPayment() ? verifyCardHolder(memberCardInput->member(), paymentKind(), amount, proceed) : proceed();
 }
 
 void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
@@ -521,7 +522,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     if (!validate())
         return false;
     paymentStartedAt = payment.entryStartedAt;
-    lastAmount = payment.amount;
+    lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
         if (!lateCardPayment.id.isSet())
@@ -584,7 +585,8 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
     if (guestName.isEmpty())
         return void(MivoUtil::showFaultMessage(fault));
     auto actions = MivoUtil::recoveryActions(fault);
-    if (actions.size() > 1 && !PendingRequest::isPhonePayment(fault) && !PendingRequest::isAboutEarlierRequest(fault))
+    if (actions.size() > 1 && !PendingRequest::isPhonePaymentFault(fault) &&
+        !PendingRequest::isAboutEarlierRequest(fault))
         actions.removeFirst(); // the form shows another guest by now
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, action] : actions)
@@ -596,7 +598,7 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
 
 QString PaymentForm::insufficientCardBalanceText() const
 {
-    const auto available = memberCard->member().cardInfoDto.cardBase.availableAmount();
+    const auto available = memberCardInput->member().cardInfoDto.cardBase.availableAmount();
     return paymentKind() == PaymentKind::StoredValue && available < lastSentAmount()
                ? QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' + available.toString()
                : QString();
@@ -610,7 +612,7 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
         this, [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
             mayStillSucceed = PendingRequest::isPendingFault(fault);
             isBlockedByEarlierPayment =
-                PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
+                PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicateFault(fault);
             if (fault.kind == Fault::Business)
                 paymentStartedAt = {}; // the next submit is a new payment
             // The lock window shows a lost session already.
@@ -618,7 +620,7 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
             handleEarlierPaymentFault(fault, answers, guestName);
         }};
-    postPayment(isPayingDueAmount() ? PendingRequest::createEarlierResendHandler(failed) : failed);
+    postPayment(reducesDueAmount() ? PendingRequest::createEarlierResendHandler(failed) : failed);
 }
 
 // Handles the error that an earlier payment is still unresolved. If the user has entered that payment again and the
@@ -639,7 +641,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
     if (!validate())
         return false;
     paymentStartedAt = payment.entryStartedAt;
-    lastAmount = payment.amount;
+    lastSubmittedAmount = payment.amount;
     payment.remark = remark;
     if (const auto card = std::exchange(payment.cardNo, QString()); !card.isEmpty())
         payment.remark += Language::text("cardNo") + card;
@@ -651,7 +653,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
     line.cardNo = QString();
     const bool atTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     if (isMemberPayment())
-        addMemberCardToPayment(line, paymentKind(), memberCard->member().cardInfoDto.cardBase);
+        addMemberCardToPayment(line, paymentKind(), memberCardInput->member().cardInfoDto.cardBase);
     CardPayment unpostedPayment;
     unpostedPayment.line = line;
     const auto hasCalledBack = std::make_shared<bool>(false);

@@ -33,7 +33,8 @@ public:
     // The style depends on the form that contains the payment fields. `SingleLine` uses a single line if possible, and
     // `WithVoucher` adds the voucher number and the number of receipts.
     enum FormStyle { Standalone, SingleLine, WithVoucher };
-    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wideMeasures, FormStyle style = Standalone);
+    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::fullWidthMeasures,
+                         FormStyle style = Standalone);
     // Creates the buttons for choosing between a deposit and a held amount.
     ButtonBar *createPurposeButtons();
     // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
@@ -46,7 +47,7 @@ public:
     // Changes the amount and keeps the payment method.
     void setAmount(Money amount);
     // Changes the due amount. If the user has entered a partial amount, the field keeps it.
-    void setDue(Money amount);
+    void setDueAmount(Money amount);
     // Changes the amount after a failed payment. The next submit is a new payment.
     void resetForRetry(Money amount);
     // Other accounts, such as those of linked rooms. Amounts held for them can be used for this payment. Their pending
@@ -95,10 +96,13 @@ public:
     QString insufficientCardBalanceText() const;
     CodeTransaction paymentCode() const;
     // Returns the amount sent last, for messages. Negative for a refund.
-    Money lastSentAmount() const { return isRefund ? -lastAmount : lastAmount; }
+    Money lastSentAmount() const { return isRefund ? -lastSubmittedAmount : lastSubmittedAmount; }
     // Whether the form still contains the payment that was sent last, and it is unknown whether this payment has
     // succeeded.
-    bool isOutcomeUnknown() const { return mayStillSucceed && !isBlockedByEarlierPayment && amount() == lastAmount; }
+    bool isOutcomeUnknown() const
+    {
+        return mayStillSucceed && !isBlockedByEarlierPayment && amount() == lastSubmittedAmount;
+    }
 
 Q_SIGNALS:
     void payWayChanged();
@@ -109,21 +113,21 @@ protected:
 
 private:
     void storeDueAmount(Money amount);
-    void fetchCashierStatus();
+    void checkCashierBooksOpen();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
     // Whether the payment reduces a due amount.
-    bool isPayingDueAmount() const { return purpose == Settlement || purpose == Receivable; }
+    bool reducesDueAmount() const { return purpose == Settlement || purpose == Receivable; }
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
     bool isUnusualAmount(const FMasterDto &stay) const;
     void confirmAmount(const FMasterDto &stay, const Callback<> &proceed);
     void verifyMemberCardHolder(Money amount, const Callback<> &proceed);
     void updateForPayWay();
-    void suggestPayer();
+    void suggestCompanyAsPayer();
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
-    void showVoucherNumber();
+    void showNextVoucherNumber();
     Deposits::PaymentInput enteredPayment() const;
     void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment, const Callbacks &answers,
                      const QString &guestName);
@@ -137,17 +141,17 @@ private:
     bool isBeforeArrival = false;
     bool isRefund = false;
     bool isFreeSale = false; // all articles of the sale are free
-    Money lastAmount = 0, dueAmount = 0;
+    Money lastSubmittedAmount = 0, dueAmount = 0;
     bool mayStillSucceed = false;
     bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
     Account lateCardPayment;                // a card payment that was posted after the form was sent
-    bool isCashierClosed = false;
+    bool areCashierBooksClosed = false;
     QDateTime paymentStartedAt;
     ButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
     QLineEdit *phoneCode;
-    MemberCardInput *memberCard;
+    MemberCardInput *memberCardInput;
     ElidedLabel *cardCaption; // depends on the kind of card
     FieldTable *fields;
     SuggestDataInput *payer; // the receivable account for a deferred payment

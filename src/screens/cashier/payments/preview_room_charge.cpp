@@ -13,12 +13,12 @@ void PreviewRoomCharge::open(const AccountDto &request, const Callback<AccountDt
 {
     FAccountSubFacadeService::preAddRoomCharge(
         request, {UserManager::sessionContext(), [=](const QVariantList &rooms) {
-                      (new PreviewRoomCharge(request, rooms))->ResultPanel::open(nullptr, post);
+                      (new PreviewRoomCharge(request, rooms))->DialogWithResult::open(nullptr, post);
                   }});
 }
 
 PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantList &rooms)
-    : ResultPanel("folio_room_charge")
+    : DialogWithResult("folio_room_charge")
 {
     auto *list = new Grid({{"rmno", "room_no", 80},
                            {"name", "name", 170},

@@ -74,12 +74,12 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         auto *box = new QCheckBox(room.name);
         box->setChecked(true);
         connect(box, &QCheckBox::toggled, this, [this] {
-            lastPayment = {}; // the last payment belongs to another bill
+            lastPaidAmount = {}; // the last payment belongs to another bill
             showNote({});
             fetchBalance();
         });
         column->addWidget(box);
-        roomBoxes.append(box);
+        roomCheckBoxes.append(box);
     }
     // Reserves the space of the payment fields while they are hidden, so that the check boxes for the rooms don't move.
     if (bill.canSelectRooms) {
@@ -106,7 +106,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     Row sums{charge, pay, owedLabel, stretch, printBillCheckBox};
     sums->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owedLabel}) {
-        sum->caption->setMinimumWidth(0);
+        sum->captionLabel->setMinimumWidth(0);
         auto policy = sum->sizePolicy();
         policy.setRetainSizeWhenHidden(true);
         sum->setSizePolicy(policy);
@@ -117,7 +117,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     printBillCheckBox->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
-    connect(CardPayments::instance(), &CardPayments::resolved, this, &SettlementPanel::handleLatePayment);
+    connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this, &SettlementPanel::handleLatePayment);
     setText(okBtn, "settle_take");
     payment->setEnabled(false);
     showNote(Language::text("settle_asking"));
@@ -139,7 +139,7 @@ FolioRequest SettlementPanel::createFolioRequest() const
     FolioRequest request;
     request.lines = settledLineIds;
     for (int i = 0; i < bill.rooms.size(); ++i)
-        if (roomBoxes.isEmpty() || roomBoxes[i]->isChecked())
+        if (roomCheckBoxes.isEmpty() || roomCheckBoxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
     for (const auto &line : bill.lines) // the selected lines may belong to a linked room
         if (!request.accounts.contains(line.accnt))
@@ -228,13 +228,14 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
     const bool isAmountDue = due != Money(0);
     const auto partialPaymentText = [&](const char *toTake, const char *toReturn) {
         return LanguageUtil::getMessage(Language::text(due > Money(0) ? toTake : toReturn),
-                                        PendingRequest::paymentText(lastPayment), std::max(due, -due).toString());
+                                        PendingRequest::describePayment(lastPaidAmount),
+                                        std::max(due, -due).toString());
     };
     if (proceed || !balance)
-        showNote(!isAmountDue          ? QString()
-                 : proceed             ? partialPaymentText("settle_changed", "settle_changed_back")
-                 : lastPayment.isSet() ? partialPaymentText("settle_part", "settle_part_back")
-                                       : QString());
+        showNote(!isAmountDue             ? QString()
+                 : proceed                ? partialPaymentText("settle_changed", "settle_changed_back")
+                 : lastPaidAmount.isSet() ? partialPaymentText("settle_part", "settle_part_back")
+                                          : QString());
     payment->setVisible(isAmountDue);
     payment->setEnabled(true);
     const auto previousBalance = std::exchange(balance, due);
@@ -243,7 +244,7 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
     const bool keepsPayWay =
         previousBalance && (*previousBalance <=> Money(0)) == (due <=> Money(0)) && !payment->isOutcomeUnknown();
     if (previousBalance != due && keepsPayWay)
-        hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDue(due);
+        hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDueAmount(due);
     else if (previousBalance != due) // with the same balance, the next submit retries the same payment
         payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
     setText(okBtn, !isAmountDue     ? (settledLineIds.isEmpty() ? "settle_leave" : "settle_close")
@@ -251,11 +252,11 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
                                     : "settle_return");
     okBtn->setEnabled(true);
     TypeAhead::protectPaymentForm(this); // the user hasn't seen the new balance yet
-    if (!isAmountDue && lastPayment.isSet())
+    if (!isAmountDue && lastPaidAmount.isSet())
         settle();
     else if (isAmountDue)
-        lastPayment.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter()
-                                                : payment->focusAmountOrPhoneCode();
+        lastPaidAmount.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter()
+                                                   : payment->focusAmountOrPhoneCode();
     else
         okBtn->setFocus(Qt::TabFocusReason);
 }
@@ -275,7 +276,7 @@ void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &
                                       const QString &notice)
 {
     auto *login = UserManager::sessionContext();
-    const auto showQuestions = [=, isOneGuest = view.isSingleGuest(rooms),
+    const auto showQuestions = [=, isOneGuest = view.hasSingleGuest(rooms),
                                 hasNights = hasUnchargedNights(view, rooms)](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);
@@ -294,7 +295,7 @@ void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &
     const auto fetchQuestions = [=] {
         AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, showQuestions});
     };
-    FolioChanges::ensureNonePending(view.accountsInRooms(rooms), {login, fetchQuestions}, showFault(login));
+    FolioChanges::ensureNoPendingChanges(view.accountsInRooms(rooms), {login, fetchQuestions}, showFault(login));
 }
 
 void SettlementPanel::submit()
@@ -314,8 +315,8 @@ void SettlementPanel::submit()
     const PaymentForm::Callbacks answers{
         {this,
          [this](const QList<Num> &posted) {
-             lastPayment = payment->lastSentAmount();
-             paidAmountsByAccount[payer().masterBase.id] += lastPayment;
+             lastPaidAmount = payment->lastSentAmount();
+             paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
              balance = {}; // the next payment is a new one
              setPaymentInProgress(false);
              for (const auto line : settledLineIds.isEmpty() ? QList<Num>() : posted)
@@ -403,7 +404,7 @@ void SettlementPanel::settle()
     setPaymentInProgress(true); // prevents another payment and a second settlement
     const Callback<Num> done{this, [this](Num number) { finishSettlement(number); }};
     const Callback<Fault> failed{this, [this](const Fault &fault) {
-                                     lastPayment = {}; // prevents an automatic retry
+                                     lastPaidAmount = {}; // prevents an automatic retry
                                      isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
                                      isOutcomeUnknown |= isSettleReplyLost;
                                      setPaymentInProgress(false);
@@ -421,7 +422,7 @@ void SettlementPanel::settle()
     if (!settledLineIds.isEmpty())
         return sendSettlement();
     const Callback<QString> handlePending{this, [this](const QString &error) {
-                                              lastPayment = {};
+                                              lastPaidAmount = {};
                                               setPaymentInProgress(false);
                                               showNote(error);
                                               fetchBalance();
@@ -453,7 +454,7 @@ QString SettlementPanel::deselectedRoomPaymentsText() const
     const auto selected = selectedGuestAccounts();
     for (const auto &room : bill.rooms)
         if (const auto sum = paidAmountsByAccount.value(room.accnt); sum.cents() && !selected.contains(room.accnt))
-            texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), PendingRequest::paymentText(sum),
+            texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), PendingRequest::describePayment(sum),
                                               room.name);
     return texts.join(u'\n');
 }

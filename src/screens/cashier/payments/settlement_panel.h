@@ -67,14 +67,14 @@ private:
     QList<Num>
         accountsConfirmedForCheckOut; // accounts for which the check-out was confirmed, if the user can select rooms
     QWidget *roomSelection;
-    QList<QCheckBox *> roomBoxes;
+    QList<QCheckBox *> roomCheckBoxes;
     TextLabel *charge, *pay, *owedLabel;
     QLabel *noteLabel;
     PaymentForm *payment;
     QCheckBox *printBillCheckBox;
     QPushButton *okBtn, *cancelBtn;
     std::optional<Money> balance;          // unset until the server has returned it
-    Money lastPayment;                     // unset if settling has failed afterwards
+    Money lastPaidAmount;                  // unset if settling has failed afterwards
     QMap<Num, Money> paidAmountsByAccount; // payments made in this window
     bool hasPaymentFailed = false;
     bool isOutcomeUnknown = false;  // the bill may have been settled

@@ -6,8 +6,8 @@
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "screens/cashier/receivables/account_form.h"
-#include "screens/cashier/receivables/account_summary.h"
+#include "screens/cashier/receivables/receivable_account_form.h"
+#include "screens/cashier/receivables/receivable_account_summary.h"
 #include "screens/cashier/receivables/receivable_actions.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
@@ -40,7 +40,7 @@ QVariant entryMonthText(const QVariant &row)
                                          : month.toString("yyyy-MM");
 }
 
-const QList<GridColumn> openEntryColumns{{"", "", 34, GridColumn::Select},
+const QList<GridColumn> openEntryColumns{{"", "", 34, GridColumn::SelectionCheckBox},
                                          {"bizDate", "biz_date", 90, GridColumn::Text, isoDateFormat},
                                          {"rmno", "room_no", 60},
                                          {"guestName", "guest_name", 120},
@@ -69,22 +69,22 @@ const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = en
 } // namespace
 
 ArAccountClient::ArAccountClient()
-    : accountSummary(new AccountSummary)
+    : accountSummary(new ReceivableAccountSummary)
     , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
                      {"ar_step1_title", [this] { return createAccountFormPage(); }}}))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
     , selectionTotalsLabel(new ElidedLabel)
-    , actions(new Actions<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
+    , actions(new ContextActionList<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
 {
     setRefreshEnable(true);
     allBtnBar->setSelectedIndex(1);
     typeBtnBar->setSelectedIndex(Entries);
-    connect(accountSummary, &AccountSummary::linkedAccountSelected, this, [this](const QString &id) {
+    connect(accountSummary, &ReceivableAccountSummary::linkedAccountSelected, this, [this](const QString &id) {
         UnsavedChanges::confirmLeave(this, {this, [=, this] { loadAccount(id); }});
     });
-    connect(accountSummary, &AccountSummary::closePressed, this, [this] {
+    connect(accountSummary, &ReceivableAccountSummary::closePressed, this, [this] {
         UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
@@ -129,7 +129,7 @@ QWidget *ArAccountClient::createEntriesPage()
 QWidget *ArAccountClient::createAccountFormPage()
 {
     auto *page = new OCContainer;
-    accountForm = new AccountForm(page, {});
+    accountForm = new ReceivableAccountForm(page, {});
     connect(accountForm, &ActionList::actionFinished, this, &ArAccountClient::refresh);
     Column{noMargin, {accountForm->page(3), 1}}.attachTo(page);
     accountForm->show(displayedAccount.account); // shows only the fields that apply to this account
@@ -160,7 +160,7 @@ void ArAccountClient::opened()
 void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(1);
-    clearAccount();
+    clearEntries();
     if (accountForm) // the user has already agreed to discard any edits
         accountForm->show(displayedAccount.account);
 }
@@ -187,7 +187,7 @@ void ArAccountClient::loadAccount(const QString &id)
 void ArAccountClient::setAccount(const ArAccountDto &account)
 {
     if (account.id != displayedAccount.account.id)
-        clearAccount();
+        clearEntries();
     displayedAccount.account = account;
     if (accountForm && (!accountForm->isEditing() || accountForm->shownRecord().id != account.id))
         accountForm->show(account);
@@ -207,25 +207,25 @@ void ArAccountClient::loadEntries()
     latestOpenEntriesRequest.discardPending();
     if (std::exchange(currentEntryView, selectedView) != selectedView) {
         dg->setRows(QVariantList()); // the previous rows don't fit the new columns
-        dg->setColumns(selectedView == Entries  ? openEntryColumns
-                       : selectedView == Months ? monthColumns
-                                                : folioLineColumns);
+        dg->setColumns(selectedView == Entries         ? openEntryColumns
+                       : selectedView == MonthlyTotals ? monthColumns
+                                                       : folioLineColumns);
         updateSelectedEntries();
     }
     actions->refresh();
     if (id.isEmpty())
-        return clearAccount();
+        return clearEntries();
     // The summary and the actions need the open entries, even if the list shows others.
     ArAccountFacade::findArAccountByAccntEffective(
         {}, id, true, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
                            displayedAccount.isLoaded = true;
-                           setOpenEntries(openEntries);
+                           showOpenEntries(openEntries);
                        })});
     const auto showRows = [this](const auto &rows) {
         dg->setRows(rows);
         updateSelectedEntries();
     };
-    if (selectedView == Months)
+    if (selectedView == MonthlyTotals)
         ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntriesRequest(showRows)});
     else if (selectedView == FolioLines)
         ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
@@ -234,13 +234,13 @@ void ArAccountClient::loadEntries()
                                                        {contextWhileOpen(), latestEntriesRequest(showRows)});
 }
 
-void ArAccountClient::clearAccount()
+void ArAccountClient::clearEntries()
 {
     dg->setRows(QVariantList());
-    setOpenEntries({});
+    showOpenEntries({});
 }
 
-void ArAccountClient::setOpenEntries(const QList<ArAccount> &openEntries)
+void ArAccountClient::showOpenEntries(const QList<ArAccount> &openEntries)
 {
     displayedAccount.entries = openEntries;
     if (displayedAccount.onlyOpenEntries)
@@ -252,7 +252,7 @@ void ArAccountClient::setOpenEntries(const QList<ArAccount> &openEntries)
 void ArAccountClient::updateSelectedEntries()
 {
     displayedAccount.selectedEntries =
-        typeBtnBar->selectedIndex() == Months ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
+        typeBtnBar->selectedIndex() == MonthlyTotals ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
     showSelectionTotals();
     actions->refresh();
 }

@@ -3,8 +3,8 @@
 #include "app/window/module_area.h"
 #include "hotel/receivable/shown_receivable.h"
 
-class AccountForm;
-class AccountSummary;
+class ReceivableAccountForm;
+class ReceivableAccountSummary;
 class ActionList;
 class ButtonBar;
 class ElidedLabel;
@@ -23,25 +23,25 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void setOpenEntries(const QList<ArAccount> &openEntries);
+    void showOpenEntries(const QList<ArAccount> &openEntries);
 
 private:
-    enum EntryView { Nothing = -1, Entries, Months, FolioLines };
+    enum EntryView { Nothing = -1, Entries, MonthlyTotals, FolioLines };
     QWidget *createEntriesPage();
     QWidget *createAccountFormPage();
     void setAccount(const ArAccountDto &account);
     void loadAccount(const QString &id);
     void loadEntries();
-    void clearAccount();
+    void clearEntries();
     void updateSelectedEntries();
     void showSelectionTotals();
     void selectMatchingEntries(const EntryFilter &filter);
 
     ShownReceivable displayedAccount;
     EntryView currentEntryView = Nothing;
-    AccountSummary *accountSummary;
+    ReceivableAccountSummary *accountSummary;
     Tabs *tabs;
-    AccountForm *accountForm = nullptr; // created when its tab is opened
+    ReceivableAccountForm *accountForm = nullptr; // created when its tab is opened
     ButtonBar *allBtnBar, *typeBtnBar;
     Grid *dg;
     ElidedLabel *selectionTotalsLabel;

@@ -4,7 +4,7 @@
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
-#include "screens/cashier/receivables/account_form.h"
+#include "screens/cashier/receivables/receivable_account_form.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
@@ -47,7 +47,7 @@ ArClient::ArClient()
           {.source = "findMasterAr_f",
            .columns = {{"id", "account_id_gridColumn_vy_ar_manage", 70},
                        {"name|descriptEn", "descript_name_gridColumn_vy_ar_manage", 200},
-                       codeColumn("ar_category", "ar_client_type", 90, "ar_category"),
+                       codeDescriptionColumn("ar_category", "ar_client_type", 90, "ar_category"),
                        amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100),
                        {"since", "ar_owed_since", 95, GridColumn::Text, isoDateFormat},
                        {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, isoDateFormat},
@@ -59,20 +59,21 @@ ArClient::ArClient()
                        LanguageUtil::isChinese() ? "b.name LIKE %?%" : "b.name LIKE %?% OR b.name2 LIKE %?%"},
                       {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
                       {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
-                      {"sales_man", new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                      {"sales_man",
+                       new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
                        "t.salesman = ?"}},
            .arrangeRows = [this](const QVariantList &accounts) { return filterAccounts(accounts); },
-           .rowCountText = "ar_accounts_counted",
+           .rowCountTextKey = "ar_accounts_counted",
            .summaries = {sumOf("balance", [](const QVariant &account) { return accountAmount(account, "balance"); })}}))
-    , form(new AccountForm(
-          this,
-          {{.caption = "ar_open",
-            .icon = "bill",
-            .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
-            .permission = "ar!billing",
-            .call = [](const ArAccountDto &account, const CompletionHandler &) { openReceivableScreen(account.id); }},
-           createReturnHomeAction<ArAccountDto>()},
-          true))
+    , form(new ReceivableAccountForm(this,
+                                     {{.caption = "ar_open",
+                                       .icon = "bill",
+                                       .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
+                                       .permission = "ar!billing",
+                                       .execute = [](const ArAccountDto &account,
+                                                     const CompletionHandler &) { openReceivableScreen(account.id); }},
+                                      createReturnHomeAction<ArAccountDto>()},
+                                     true))
 {
     setRefreshEnable(true);
     form->bindToList(list);
@@ -103,20 +104,20 @@ void ArClient::refresh() { form->discardEditsAndReload(); }
 
 void ArClient::loadCategories()
 {
-    const auto selectedCategory = categories.value(category->selectedIndex());
+    const auto selectedCategory = categoryCodes.value(category->selectedIndex());
     QStringList categoryNames{"all"};
-    categories = {""};
+    categoryCodes = {""};
     for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
-        categories << code.code;
+        categoryCodes << code.code;
         categoryNames << LanguageUtil::localizedName(code.descript, code.descriptEn);
     }
     category->setTexts(categoryNames);
-    category->setSelectedIndex(int(std::max<qsizetype>(0, categories.indexOf(selectedCategory))));
+    category->setSelectedIndex(int(std::max<qsizetype>(0, categoryCodes.indexOf(selectedCategory))));
 }
 
 QVariantList ArClient::filterAccounts(QVariantList accounts) const
 {
-    const auto selectedCategory = categories.value(category->selectedIndex());
+    const auto selectedCategory = categoryCodes.value(category->selectedIndex());
     const bool showsActiveAccounts = state->selectedIndex() == 0;
     accounts.removeIf([&](const QVariant &account) {
         return (value(account, "sta").toString() == u"I") != showsActiveAccounts ||

@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 
-class AccountForm;
+class ReceivableAccountForm;
 class ButtonBar;
 class ListView;
 
@@ -20,8 +20,8 @@ private:
     QVariantList filterAccounts(QVariantList accounts) const;
     void loadCategories();
 
-    QStringList categories; // the first one means all categories
+    QStringList categoryCodes; // the first one means all categories
     ButtonBar *const category, *const state;
     ListView *const list;
-    AccountForm *const form;
+    ReceivableAccountForm *const form;
 };

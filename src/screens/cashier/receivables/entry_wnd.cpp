@@ -60,7 +60,7 @@ QPushButton *createPrintBillButton(const ArAccount &entry, QWidget *window)
 } // namespace
 
 // The server's pairs contain only the numbers of a charge and a payment. Adds the entries that have these numbers.
-void fetchWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show)
+void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show)
 {
     const auto fetchPairsOfEntries = [=](const QList<ArAccount> &entries) {
         const auto findEntryByNumber = [entries](const QVariant &number) {
@@ -82,7 +82,7 @@ void fetchWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &sho
     ArAccountFacade::findArAccountByAccnt(example.accnt.toString(), {show, fetchPairsOfEntries});
 }
 
-QList<GridColumn> writeOffPairColumns()
+QList<GridColumn> chargePaymentPairColumns()
 {
     return {{"entry.bizDate", "date", 85, GridColumn::Text, isoDateFormat},
             {"entry.rmno", "room_no", 65},
@@ -104,9 +104,9 @@ void showReceivableEntry(const ArAccount &entry)
                                                ArApplyDetailDto example;
                                                example.accnt = entry.accnt.toDouble();
                                                example.number = entry.number.toDouble();
-                                               fetchWriteOffPairs(example, show);
+                                               fetchChargePaymentPairs(example, show);
                                            },
-                                       .columns = writeOffPairColumns(),
+                                       .columns = chargePaymentPairColumns(),
                                        .loadsWhenOpened = true,
                                        .emptyText = "no_hex_note"});
     writeOffList->setMinimumHeight(Theme::size(150));
@@ -127,7 +127,7 @@ void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited)
     auto *window = createEntryDetailsWindow(entry, "shenhe_lable", content);
     const auto originalRemark = LineRemark::parse(entry.taRemark);
     auto *remark = new QLineEdit(originalRemark.maskedText());
-    content->addLayout(WideForm{"remark", remark});
+    content->addLayout(FullWidthForm{"remark", remark});
     const auto buttons = window->createOkCancelButtons([=] {
         window->defaultButton()->setEnabled(false);
         const auto handleAuditError = [=](const Fault &fault) {
@@ -167,7 +167,7 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
          .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
          .loadsWhenOpened = true});
     const auto openLinkForm = [id = account.id](const QVariant &, const CompletionHandler &done) {
-        auto *accountField = createReceivableField(id);
+        auto *accountField = createReceivableAccountField(id);
         (new FormDialog("ar_link", QVariantMap(),
                         {{"account", "ar_account", accountField, FieldRules{.check = required("ar_no_account")}}},
                         [id](const QVariantMap &typed, const CompletionHandler &added) {
@@ -176,11 +176,11 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
             ->open(done);
     };
     auto *actions =
-        new SelectedRowActions(list, {{.caption = "add_label", .icon = "add", .call = openLinkForm},
+        new SelectedRowActions(list, {{.caption = "add_label", .icon = "add", .execute = openLinkForm},
                                       {.caption = "delete_label",
                                        .icon = "delete",
                                        .isEnabled = [](const QVariant &row) { return row.isValid(); },
-                                       .call =
+                                       .execute =
                                            [](const QVariant &row, const CompletionHandler &done) {
                                                ArAccountFacade::removeParty(value(row, "id").toString(), done);
                                            }}});

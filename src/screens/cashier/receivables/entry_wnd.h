@@ -12,7 +12,7 @@ void showReceivableEntry(const ArAccount &entry);
 void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited);
 
 // Lists charges with the payments that cover them. `example` selects the pairs of one write-off or of one entry.
-void fetchWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show);
-QList<GridColumn> writeOffPairColumns();
+void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show);
+QList<GridColumn> chargePaymentPairColumns();
 
 void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &changed);

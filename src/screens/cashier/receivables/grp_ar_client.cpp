@@ -74,7 +74,7 @@ GrpArClient::GrpArClient()
                        {"remark", "remark", 180}},
            .identity = "accnt",
            .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesAccountSearch}},
-           .rowCountText = "ar_accounts_counted"}))
+           .rowCountTextKey = "ar_accounts_counted"}))
 {
     setRefreshEnable(true);
     auto *actions = new SelectedRowActions(
@@ -82,7 +82,7 @@ GrpArClient::GrpArClient()
         {{.caption = "details",
           .icon = "bill",
           .isEnabled = [](const QVariant &row) { return row.isValid(); },
-          .call = [](const QVariant &row, const CompletionHandler &) { showAccountEntries(row); }},
+          .execute = [](const QVariant &row, const CompletionHandler &) { showAccountEntries(row); }},
          createReturnHomeAction()},
         "details");
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);

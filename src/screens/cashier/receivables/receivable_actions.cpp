@@ -84,10 +84,10 @@ void processTerminalPayment(const ReceivableView &view, const ArAccount &entry, 
 }
 
 // Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-std::function<void(const ReceivableView &, const CompletionHandler &)> createPostingAction(bool isCorrection)
+std::function<void(const ReceivableView &, const CompletionHandler &)> createPostingHandler(bool isCorrection)
 {
     return [isCorrection](const ReceivableView &view, const CompletionHandler &done) {
-        auto *codeInput = createPostingCodeField(SuggestTransaction, isCorrection);
+        auto *codeInput = createPostingCodeField(transactionCodeListDefinition, isCorrection);
         auto *amountInput = new NumericTextinput;
         if (isCorrection)
             setPlaceholder(amountInput, "adjust_example");
@@ -143,7 +143,7 @@ void openEntryTransferForm(const ReceivableView &view, const CompletionHandler &
     QVariantList ids;
     for (const auto &entry : view.selectedEntries)
         ids << entry.id.toString();
-    auto *targetAccountInput = createReceivableField(view.account.id);
+    auto *targetAccountInput = createReceivableAccountField(view.account.id);
     (new FormDialog("trans_ar_account_info", QVariantMap(),
                     {{"account", "ar_account", targetAccountInput, FieldRules{.check = required("ar_no_account")}},
                      {"remark", "remark", new QLineEdit}},
@@ -216,7 +216,7 @@ void openEntrySelectionForm(const ReceivableView &view, const CompletionHandler 
         ->open();
 }
 
-void printAccountStatement(const ReceivableView &view, const CompletionHandler &)
+void printSelectedEntriesStatement(const ReceivableView &view, const CompletionHandler &)
 {
     QVariantList entryNumbers;
     QStringList entryNumberTexts;
@@ -251,7 +251,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
     };
     const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {
         const auto handleReleased =
-            done.after([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
+            done.succeedAfter([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
         CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
     const auto cardNo = [](const QVariant &row) { return maskNumbers(value(row, "cardNo").toString()); };
@@ -274,7 +274,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
                         return LanguageUtil::getMessage(Language::text("ar_release_sure"),
                                                         toRecord<Accredit>(row).description());
                     },
-                .call = releaseCardHold}});
+                .execute = releaseCardHold}});
     list->setMinimumSize(Theme::size(480), Theme::size(130));
     auto *panel = new QWidget;
     Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(panel);
@@ -329,8 +329,8 @@ void openAllowedChargesForm(const ReceivableView &view, const CompletionHandler 
         setStyleClass(emptyListHint, "muted");
         (new FormDialog(
              "ar_allow", QVariantMap{{"codes", codes}},
-             {{"codes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
-              {"", nullptr, emptyListHint, FieldRules{.wide = true}}},
+             {{"codes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript), FieldRules{.takesWholeRow = true}},
+              {"", nullptr, emptyListHint, FieldRules{.takesWholeRow = true}}},
              [account](const QVariantMap &typed, const CompletionHandler &saved) {
                  const auto codes = typed["codes"].toString();
                  ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? "*" : codes, saved);
@@ -349,13 +349,13 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .keys = 'O',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
-         .call = openReceivablePayment},
+         .execute = openReceivablePayment},
         {.caption = "hexiao_lable",
          .keys = 'W',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!apply",
          .refusalReason = [](const ReceivableView &view) { return view.writeOffError(); },
-         .call = openWriteOffWindow},
+         .execute = openWriteOffWindow},
         {.caption = "shenhe_lable",
          .keys = 'H',
          .isEnabled = [](const ReceivableView &view) { return !view.selectedUnauditedEntries().isEmpty(); },
@@ -368,49 +368,52 @@ const QList<Action<ShownReceivable>> &receivableActions()
                             : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),
                                                        ReceivableTotals::sumOfEntries(entries).openAmount.toString());
              },
-         .call = auditSelectedEntries},
-        {.caption = "ar_statement", .keys = 'F', .isEnabled = hasSelectedEntries, .call = printAccountStatement},
+         .execute = auditSelectedEntries},
+        {.caption = "ar_statement",
+         .keys = 'F',
+         .isEnabled = hasSelectedEntries,
+         .execute = printSelectedEntriesStatement},
         {.caption = "ar_select",
          .keys = 'K',
          .isEnabled = [](const ReceivableView &view) { return view.onlyOpenEntries; },
-         .call = openEntrySelectionForm},
+         .execute = openEntrySelectionForm},
         {.caption = "ar_post",
          .keys = 'E',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
-         .call = createPostingAction(false)},
+         .execute = createPostingHandler(false)},
         {.caption = "hexiao_history_lable",
          .keys = 'Y',
-         .call = [](const ReceivableView &view,
-                    const CompletionHandler &done) { showWriteOffHistory(view.account.id, done); }},
+         .execute = [](const ReceivableView &view,
+                       const CompletionHandler &done) { showWriteOffHistory(view.account.id, done); }},
         {.caption = "folio_transfer",
          .keys = 'T',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!transfer",
          .refusalReason = [](const ReceivableView &view) { return view.transferError(); },
          .question = invoicedEntriesWarning,
-         .call = openEntryTransferForm},
+         .execute = openEntryTransferForm},
         {.caption = "ar_behind_entry",
          .keys = 'D',
          .isEnabled =
              [](const ReceivableView &view) {
                  return view.selectedEntries.size() == 1 && view.selectedEntries[0].isAudited();
              },
-         .call = [](const ReceivableView &view,
-                    const CompletionHandler &) { showReceivableEntry(view.selectedEntries[0]); }},
+         .execute = [](const ReceivableView &view,
+                       const CompletionHandler &) { showReceivableEntry(view.selectedEntries[0]); }},
         {.caption = "scan_pay",
          .keys = 'Q',
          .isEnabled = isAccountActive,
-         .call = openReceivablePhonePayment,
+         .execute = openReceivablePhonePayment,
          .isInMoreMenu = true},
         {.caption = "folio_adjust",
          .keys = 'J',
          .isEnabled = canChangeShownEntries,
          .permission = "ar!adjust",
-         .call = createPostingAction(true),
+         .execute = createPostingHandler(true),
          .isInMoreMenu = true},
         {.caption = "invoice",
-         .call =
+         .execute =
              [](const ReceivableView &view, const CompletionHandler &) {
                  openInvoiceRequestForm({"AR", view.account.id, {}});
              },
@@ -418,28 +421,28 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "ar_hold",
          .permission = "ar!credit!handle",
          .refusalReason = [](const ReceivableView &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
-         .call = openCardHoldForm,
+         .execute = openCardHoldForm,
          .isInMoreMenu = true},
         {.caption = "ar_allow",
          .isEnabled = isAccountActive,
          .permission = "ar!lock!query",
-         .call = openAllowedChargesForm,
+         .execute = openAllowedChargesForm,
          .isInMoreMenu = true},
         {.caption = "ar_link",
          .isEnabled = isAccountActive,
-         .call = [](const ReceivableView &view,
-                    const CompletionHandler &done) { openLinkedAccountsEditor(view.account, done); },
+         .execute = [](const ReceivableView &view,
+                       const CompletionHandler &done) { openLinkedAccountsEditor(view.account, done); },
          .isInMoreMenu = true},
         {.caption = "ar_rebuild",
          .isEnabled = isAccountActive,
          .permission = "ar!rebuild",
-         .call = [](const ReceivableView &view,
-                    const CompletionHandler &done) { ArFacadeService::updateRebuildAr(view.account.id, done); },
+         .execute = [](const ReceivableView &view,
+                       const CompletionHandler &done) { ArFacadeService::updateRebuildAr(view.account.id, done); },
          .successMessage = "reconstruction",
          .isInMoreMenu = true},
         {.caption = "log",
-         .call = [](const ReceivableView &view,
-                    const CompletionHandler &) { ChangeLog::open("AR_MASTER", view.account.id); },
+         .execute = [](const ReceivableView &view,
+                       const CompletionHandler &) { ChangeLog::open("AR_MASTER", view.account.id); },
          .isInMoreMenu = true},
         {.caption = "ar_close",
          .isEnabled = [](const ReceivableView &view) { return view.isActive() && view.isLoaded; },
@@ -448,8 +451,8 @@ const QList<Action<ShownReceivable>> &receivableActions()
              [](const ReceivableView &view) {
                  return LanguageUtil::getMessage(Language::text("ar_account_close"), view.account.name);
              },
-         .call = [](const ReceivableView &view,
-                    const CompletionHandler &done) { ArFacadeService::updateClearAr(view.account.id, done); },
+         .execute = [](const ReceivableView &view,
+                       const CompletionHandler &done) { ArFacadeService::updateClearAr(view.account.id, done); },
          .successMessage = "check_out_success",
          .isInMoreMenu = true},
     };

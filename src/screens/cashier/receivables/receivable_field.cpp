@@ -11,7 +11,7 @@ static QVariant moneyFromField(const QVariant &row, const char *field)
 static QVariant receivableBalance(const QVariant &row) { return moneyFromField(row, "balance"); }
 static QVariant receivableCreditLimit(const QVariant &row) { return moneyFromField(row, "credit"); }
 
-static constexpr CodeListDefinition receivableSuggestList{
+static constexpr CodeListDefinition receivableAccountListDefinition{
     .key = "id",
     .descript = "name|descriptEn",
     .searchedFields = {"name", "descriptEn"},
@@ -24,10 +24,10 @@ static constexpr CodeListDefinition receivableSuggestList{
     .hidesCode = true,
     .isForPosting = true};
 
-SuggestDataInput *createReceivableField(const QString &excludedAccount)
+SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
 {
     auto *field = new SuggestDataInput(
-        receivableSuggestList, [excludedAccount](const QString &typed, const SuggestCallback &answer) {
+        receivableAccountListDefinition, [excludedAccount](const QString &typed, const SuggestCallback &answer) {
             FCommonFacadeService::listBySyslistMeta(
                 {}, "findMasterAr_f",
                 bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?",

@@ -4,4 +4,4 @@
 
 // Creates a field that finds a receivable account by its number or a part of its name. It doesn't offer
 // `excludedAccount`, such as the account from which entries are transferred.
-SuggestDataInput *createReceivableField(const QString &excludedAccount = "0");
+SuggestDataInput *createReceivableAccountField(const QString &excludedAccount = "0");

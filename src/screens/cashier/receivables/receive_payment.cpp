@@ -23,7 +23,7 @@ public:
     // Suggests `selectedAmount`, the total of the selected entries. If it is 0, suggests the amount due.
     ReceivePaymentWnd(const ArAccountDto &account, Money selectedAmount, bool byPhone, const CompletionHandler &done)
         : AbstractWnd("ar_pay")
-        , paymentCode(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
+        , initialPaymentCode(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
         , onPaymentReceived(done)
         , paymentForm(new PaymentForm)
         , amountOwed(account.amountOwed())
@@ -44,15 +44,15 @@ public:
             })}
             .attachTo(content());
         owedLabel->setText(amountOwed.toString());
-        paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
+        paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), initialPaymentCode);
         TypeAhead::protectPaymentForm(this);
-        connect(CardPayments::instance(), &CardPayments::resolved, this,
+        connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
                 [this](const CardPayment &cardPayment, bool isPosted) {
                     if (cardPayment.accnt() != payer.masterBase.id || !paymentForm->isEnabled())
                         return;
                     resultLabel->clear(); // removes the message that the result is unknown
                     if (isPosted)         // the earlier payment has succeeded
-                        paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
+                        paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), initialPaymentCode);
                     fetchBalance();
                 });
     }
@@ -78,7 +78,7 @@ private:
                 return proceed ? proceed() : void();
             owedLabel->setText(amountOwed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // also updates the screen behind this window
-            paymentForm->setDue(suggestedAmount());
+            paymentForm->setDueAmount(suggestedAmount());
             if (proceed)
                 resultLabel->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
             TypeAhead::protectPaymentForm(this); // the user hasn't seen the new amount yet
@@ -112,7 +112,7 @@ private:
         defaultButton()->setEnabled(!isInProgress);
     }
 
-    const QString paymentCode;
+    const QString initialPaymentCode;
     const CompletionHandler onPaymentReceived;
     PaymentForm *const paymentForm;
     Money amountOwed;

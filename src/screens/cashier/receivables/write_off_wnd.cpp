@@ -21,7 +21,7 @@ namespace {
 GridColumn coveredAmountColumn()
 {
     auto column = amountColumn("part", "ar_write_off_part", 100);
-    column.editor = NumericTextinputEditor;
+    column.createEditor = NumericTextinputEditor;
     return column;
 }
 
@@ -36,38 +36,38 @@ public:
         , paymentsTotalLabel(new TextLabel("pay_label"))
         , coveredTotalLabel(new TextLabel("ar_write_off_part"))
         , uncoveredTotalLabel(new TextLabel("ar_write_off_rest"))
-        , payments(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
-                             {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
-                             {"taDescript|taDescriptEn", "descript", 220},
-                             {"taRemark", "remark", 260},
-                             amountColumn("open", "amount", 100)}))
-        , charges(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
-                            {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
-                            {"rmno", "room_no", 70},
-                            {"guestName", "guest_name", 130},
-                            {"taDescript|taDescriptEn", "descript", 180},
-                            amountColumn("open", "ar_owed", 100),
-                            coveredAmountColumn()}))
+        , paymentGrid(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
+                                {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
+                                {"taDescript|taDescriptEn", "descript", 220},
+                                {"taRemark", "remark", 260},
+                                amountColumn("open", "amount", 100)}))
+        , chargeGrid(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
+                               {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
+                               {"rmno", "room_no", 70},
+                               {"guestName", "guest_name", 130},
+                               {"taDescript|taDescriptEn", "descript", 180},
+                               amountColumn("open", "ar_owed", 100),
+                               coveredAmountColumn()}))
     {
         for (auto *sum : {paymentsTotalLabel, coveredTotalLabel, uncoveredTotalLabel})
-            sum->caption->setMinimumWidth(0);
+            sum->captionLabel->setMinimumWidth(0);
         setStyleClass(uncoveredTotalLabel->value, "title");
-        setText(noPaymentWarning, "ar_write_off_choose");
-        setStyleClass(noPaymentWarning, "warning");
-        payments->setRows(toGridRows(writeOffPlan.payments));
-        charges->setRows(toGridRows(writeOffPlan.charges));
-        payments->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked
-        payments->setMinimumSize(Theme::size(760), Theme::size(110));
-        payments->setMaximumHeight(Theme::size(130));
-        charges->setMinimumHeight(Theme::size(290));
-        connect(payments, &Grid::edited, this, [this](int row, const QByteArray &) {
-            const auto paymentRow = payments->model()->row(row);
+        setText(noPaymentWarningLabel, "ar_write_off_choose");
+        setStyleClass(noPaymentWarningLabel, "warning");
+        paymentGrid->setRows(toGridRows(writeOffPlan.payments));
+        chargeGrid->setRows(toGridRows(writeOffPlan.charges));
+        paymentGrid->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked
+        paymentGrid->setMinimumSize(Theme::size(760), Theme::size(110));
+        paymentGrid->setMaximumHeight(Theme::size(130));
+        chargeGrid->setMinimumHeight(Theme::size(290));
+        connect(paymentGrid, &Grid::edited, this, [this](int row, const QByteArray &) {
+            const auto paymentRow = paymentGrid->model()->row(row);
             writeOffPlan.setPaymentUsed(value(paymentRow, "index").toInt(),
                                         value(paymentRow, "used").toString() == u"T");
             coverSelectedCharges();
         });
-        connect(charges, &Grid::edited, this, [this](int row, const QByteArray &field) {
-            const auto chargeRow = charges->model()->row(row);
+        connect(chargeGrid, &Grid::edited, this, [this](int row, const QByteArray &field) {
+            const auto chargeRow = chargeGrid->model()->row(row);
             const int chargeIndex = value(chargeRow, "index").toInt();
             if (field == "part")
                 writeOffPlan.coverCharge(chargeIndex, value(chargeRow, "part").toDouble());
@@ -80,18 +80,18 @@ public:
         Row totalsRow{paymentsTotalLabel,
                       coveredTotalLabel,
                       uncoveredTotalLabel,
-                      noPaymentWarning,
+                      noPaymentWarningLabel,
                       stretch,
                       pushButton("ar_write_off_oldest", this, [this] {
                           writeOffPlan.coverOldestCharges();
                           updateGrids();
                       })};
         totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
-        Column{payments, charges, totalsRow, createOkCancelButtons([=, this] { sendWriteOff(written); })}.attachTo(
-            content());
+        Column{paymentGrid, chargeGrid, totalsRow, createOkCancelButtons([=, this] { sendWriteOff(written); })}
+            .attachTo(content());
         for (int payment = 0; payment < writeOffPlan.payments.size(); ++payment)
             writeOffPlan.setPaymentUsed(payment, !selection.payments.isEmpty() || writeOffPlan.payments.size() == 1);
-        quitBtn = writeOffPlan.usedPaymentTotal() > Money(0) ? charges : payments;
+        quitBtn = writeOffPlan.usedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid;
         coverSelectedCharges();
     }
 
@@ -126,13 +126,13 @@ private:
 
     void updateGrids()
     {
-        for (auto *grid : {payments, charges})
+        for (auto *grid : {paymentGrid, chargeGrid})
             for (int row = 0; row < grid->model()->rowCount(); ++row) {
                 const auto &gridRow = grid->model()->row(row);
                 const int index = value(gridRow, "index").toInt();
-                const auto coveredAmount = grid == charges ? writeOffPlan.coveredAmount(index) : Money(0);
+                const auto coveredAmount = grid == chargeGrid ? writeOffPlan.coveredAmount(index) : Money(0);
                 const QString isUsedFlag =
-                    coveredAmount > Money(0) || (grid == payments && writeOffPlan.isUsed(index)) ? "T" : "F";
+                    coveredAmount > Money(0) || (grid == paymentGrid && writeOffPlan.isUsed(index)) ? "T" : "F";
                 const auto amount = coveredAmount == Money(0) ? Money() : coveredAmount;
                 if (value(gridRow, "part").value<Money>() != amount)
                     grid->model()->setValue(row, "part", QVariant::fromValue(amount));
@@ -142,7 +142,7 @@ private:
         paymentsTotalLabel->setText(writeOffPlan.usedPaymentTotal().toString());
         coveredTotalLabel->setText(writeOffPlan.coveredAmount().toString());
         uncoveredTotalLabel->setText(writeOffPlan.remainingPaymentAmount().toString());
-        noPaymentWarning->setVisible(writeOffPlan.usedPaymentTotal() == Money(0));
+        noPaymentWarningLabel->setVisible(writeOffPlan.usedPaymentTotal() == Money(0));
     }
 
     void sendWriteOff(const CompletionHandler &written)
@@ -174,8 +174,8 @@ private:
     WriteOff writeOffPlan;
     const bool hasSelectedCharges;
     TextLabel *const paymentsTotalLabel, *const coveredTotalLabel, *const uncoveredTotalLabel;
-    QLabel *const noPaymentWarning = new QLabel; // tells the user to select a payment first
-    Grid *const payments, *const charges;
+    QLabel *const noPaymentWarningLabel = new QLabel; // tells the user to select a payment first
+    Grid *const paymentGrid, *const chargeGrid;
     QDateTime startedAt;
     QList<ArApplyDetailDto> lastSentPairs;
 };
@@ -215,9 +215,9 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                               ArApplyDetailDto example;
                               example.accnt = account.toDouble();
                               example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                              example.closeId > 0 ? fetchWriteOffPairs(example, show) : show(QVariantList());
+                              example.closeId > 0 ? fetchChargePaymentPairs(example, show) : show(QVariantList());
                           },
-                      .columns = writeOffPairColumns()});
+                      .columns = chargePaymentPairColumns()});
     pairList->showDetailsOf(list, "a.close_id = ?", "closeId");
     auto *actions = new SelectedRowActions(
         list, {{.caption = "cancel_hex",
@@ -229,7 +229,7 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                         return LanguageUtil::getMessage(Language::text("ar_write_off_back_sure"),
                                                         Money(value(row, "charge").toDouble()).toString());
                     },
-                .call =
+                .execute =
                     [account, changed](const QVariant &row, const CompletionHandler &done) {
                         const auto handleReversalError = [=](const Fault &fault) {
                             done.failureCallback()(fault);
@@ -238,7 +238,7 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                         };
                         ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(), newTimestamp(),
-                                                           done.after(changed), {done, handleReversalError});
+                                                           done.succeedAfter(changed), {done, handleReversalError});
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
     pairList->setMinimumWidth(Theme::size(630));

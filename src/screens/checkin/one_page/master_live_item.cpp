@@ -149,7 +149,7 @@ bool MasterLiveItem::validateDto()
     return rejectField(fields->control(QByteArray(prefix) + fault.field), fault.text);
 }
 
-void MasterLiveItem::focusName() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }
+void MasterLiveItem::focusNameField() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }
 
 QWidget *MasterLiveItem::memberNo() const { return fields->control("masterBase.memberNo"); }
 

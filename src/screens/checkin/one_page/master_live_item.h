@@ -27,7 +27,7 @@ public:
     // Makes the fields editable or read-only, except the mobile number, which stays editable.
     void setEditable(bool isOn);
     bool validateDto();
-    void focusName();
+    void focusNameField();
     QWidget *memberNo() const;
 
 Q_SIGNALS:

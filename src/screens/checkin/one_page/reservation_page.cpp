@@ -24,64 +24,64 @@
 
 ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     : StayStep(stay)
-    , bookerNames(booker)
+    , bookerNameFields(booker)
     , guestGroup(new ButtonBar(RateGuestType::captions() << RateGuestType::findGuestType(RateGuestType::Group).caption))
-    , scanner(new DocumentScanner(10, false))
+    , documentScanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
     , rsvSrcGroup(new QVBoxLayout)
 {
     rsvSrcGroup->addWidget(createBlockRow());
-    partnerFields = new RateCategoryFields(stay, blockRows.first()->pricing);
-    partnerFields->setParent(this);
+    rateCategoryFields = new RateCategoryFields(stay, blockRows.first()->pricing);
+    rateCategoryFields->setParent(this);
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
-    const auto copyMobileToGuest = [=, this] { bookerNames->updateGuestFieldFromBooker(mobile, guestMobile); };
+    const auto copyMobileToGuest = [=, this] { bookerNameFields->updateGuestFieldFromBooker(mobile, guestMobile); };
     const FieldRules lockRules{.lockReasons = {"market", "all"}};
     guestFields =
         new FieldTable(this, {{"masterBase.rsvMan",
                                "res_p_colon",
-                               bookerNames->resrvName,
+                               bookerNameFields->resrvName,
                                {.check = required("simple_r_rsvManNotNull"),
                                 .lockReasons = lockRules.lockReasons,
-                                .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
+                                .onEdited = [this] { bookerNameFields->handleBookerEdited(); }}},
                               {"masterBase.mobile",
                                "cellphone_colon",
                                mobile,
                                {.lockReasons = lockRules.lockReasons, .onEdited = copyMobileToGuest}},
                               {"masterGuest.name",
                                "cms_guest_label",
-                               bookerNames->guestName,
+                               bookerNameFields->guestName,
                                {.check = required("simple_r_guestNotNull"),
                                 .lockReasons = lockRules.lockReasons,
-                                .onEdited = [this] { bookerNames->fetchLatinName(); }}},
+                                .onEdited = [this] { bookerNameFields->fetchLatinName(); }}},
                               {"masterGuest.mobile",
                                "cellphone_colon",
                                guestMobile,
                                {.check = BookerNameFields::mobileNumberError, .lockReasons = lockRules.lockReasons}}});
-    auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partnerFields->fields();
-    payerFormFields.last().rules.wide = false; // the member's name appears beside the card number
+    auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + rateCategoryFields->fields();
+    payerFormFields.last().rules.takesWholeRow = false; // the member's name appears beside the card number
     payerFormFields.last().rules.isBesidePreviousField = true;
     payerFields = new FieldTable(this, payerFormFields);
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
-    otherFields =
-        new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, lockRules},
-                              {"masterBase.rsvType",
-                               "res_type_colon",
-                               new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
-                               {.lockReasons = {"centre", "all"}}},
-                              {"masterBase.salesman",
-                               "salesman_colon",
-                               new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
-                               {.lockReasons = {"all"}}},
-                              {"masterBase.remark", "remark", remark, {.lockReasons = {"all"}, .wide = true}}});
-    for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
+    otherFields = new FieldTable(
+        this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, lockRules},
+               {"masterBase.rsvType",
+                "res_type_colon",
+                new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
+                {.lockReasons = {"centre", "all"}}},
+               {"masterBase.salesman",
+                "salesman_colon",
+                new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
+                {.lockReasons = {"all"}}},
+               {"masterBase.remark", "remark", remark, {.lockReasons = {"all"}, .takesWholeRow = true}}});
+    for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(documentScanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
     bindShortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
     setStyleClass(rsvNo, "muted");
 
-    const auto applyMeasures = [](const WideForm &form) {
+    const auto applyMeasures = [](const FullWidthForm &form) {
         form->measures.paddingTop = 0;
         form->measures.maxHeaderWidth = 140;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
@@ -89,8 +89,8 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     };
     auto payerForm = applyMeasures(payerFields->form(2));
     payerForm->measures.paddingRight.reset(); // the fields keep their natural width
-    partnerFields->companyInput->setMinimumWidth(Theme::size(240));
-    const auto createFormRow = [](const WideForm &form, QWidget *beside) {
+    rateCategoryFields->companyInput->setMinimumWidth(Theme::size(240));
+    const auto createFormRow = [](const FullWidthForm &form, QWidget *beside) {
         Row row{noMargin, {form, 1}, beside};
         beside->setFixedHeight(Theme::size(Theme::ControlHeight));
         row->setAlignment(beside, Qt::AlignTop);
@@ -106,25 +106,25 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(blockRowsWidget);
     Column{noMargin,
-           createFormRow(applyMeasures(guestFields->form(4)), scanner),
+           createFormRow(applyMeasures(guestFields->form(4)), documentScanner),
            createFormRow(payerForm, rsvNo),
            {area, 1},
            applyMeasures(otherFields->form(3))}
         .attachTo(this);
 
-    connect(scanner, &QPushButton::clicked, this, [this] { isScanRequested = true; });
-    connect(scanner, &DocumentScanner::documentsFound, this,
+    connect(documentScanner, &QPushButton::clicked, this, [this] { isScanRequested = true; });
+    connect(documentScanner, &DocumentScanner::documentsFound, this,
             [this](const QList<ScannedGuest> &documents) { isScanRequested &= !documents.isEmpty(); });
-    connect(scanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
-        if (isLocked(bookerNames->guestName))
+    connect(documentScanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
+        if (isLocked(bookerNameFields->guestName))
             return;
         const auto applyDocument = [this, name = document.name.trimmed()] {
             removeScanNotice();
-            for (auto *field : {bookerNames->resrvName, bookerNames->guestName})
+            for (auto *field : {bookerNameFields->resrvName, bookerNameFields->guestName})
                 field->setText(name);
-            bookerNames->fetchLatinName();
+            bookerNameFields->fetchLatinName();
         };
-        const auto enteredName = bookerNames->guestName->text();
+        const auto enteredName = bookerNameFields->guestName->text();
         if (std::exchange(isScanRequested, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
             applyDocument();
         else if (enteredName != document.name.trimmed())
@@ -132,29 +132,29 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     });
     connect(&stay, &ShownStay::replaced, this, removeScanNotice);
     // Removes the notice about a scanned document, because it was about the previous name.
-    connect(bookerNames->guestName, &QLineEdit::textChanged, this, removeScanNotice);
+    connect(bookerNameFields->guestName, &QLineEdit::textChanged, this, removeScanNotice);
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { setGuestType(RateGuestType::Type(type)); });
-    connect(guestGroup, &ButtonBar::pressed, partnerFields, &RateCategoryFields::focusPartnerField);
+    connect(guestGroup, &ButtonBar::pressed, rateCategoryFields, &RateCategoryFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     // Passes the company or card on to the other blocks, because all blocks have the same payer.
-    connect(partnerFields->companyInput, &DropField::changed, this, [this] {
+    connect(rateCategoryFields->companyInput, &DropField::changed, this, [this] {
         for (auto *block : blockRows.mid(1))
-            block->pricing.chooseCompany(partnerFields->companyInput->selectedCompany());
+            block->pricing.applySelectedCompany(rateCategoryFields->companyInput->selectedCompany());
     });
     connect(&blockRows.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &benefits) {
         for (auto *block : blockRows.mid(1))
             block->pricing.applyCardBenefits(benefits);
     });
-    connect(partnerFields, &RateCategoryFields::ratecodeChosen, this, [this](const QString &code) {
+    connect(rateCategoryFields, &RateCategoryFields::ratecodeChosen, this, [this](const QString &code) {
         for (auto *block : blockRows.mid(1))
-            block->pricing.chooseRatecode(code);
+            block->pricing.applySelectedRatecode(code);
     });
     connect(&stay, &ShownStay::changed, this, [this] {
         for (auto *table : {guestFields, otherFields})
             table->showExternalChanges(*this->stay);
-        partnerFields->updateFields();
+        rateCategoryFields->updateFields();
         payerFields->updateVisibility();
     });
 }
@@ -201,7 +201,7 @@ void ReservationPage::addBlock()
     updateTotalsFromBlocks(*stay);
     updateBlockRows(int(stay->rsvSrcList.size()) - 1);
     stay.notifyEdited();
-    blockRows.last()->focusRmtype();
+    blockRows.last()->focusRoomTypeField();
 }
 
 void ReservationPage::setGuestType(RateGuestType::Type type)
@@ -212,8 +212,8 @@ void ReservationPage::setGuestType(RateGuestType::Type type)
     for (auto *block : std::as_const(blockRows)) {
         // Clears the rate code, because groups and individuals have different ones.
         if (previousClass != rsvClass)
-            block->pricing.chooseRatecode({});
-        block->pricing.chooseGuestType(type);
+            block->pricing.applySelectedRatecode({});
+        block->pricing.applySelectedGuestType(type);
     }
     updatePayerFields();
 }
@@ -221,7 +221,7 @@ void ReservationPage::setGuestType(RateGuestType::Type type)
 void ReservationPage::updatePayerFields()
 {
     guestGroup->setSelectedIndex(blockRows.first()->pricing.guestType()->type);
-    partnerFields->updateFields();
+    rateCategoryFields->updateFields();
     payerFields->updateVisibility();
 }
 
@@ -232,7 +232,7 @@ void ReservationPage::setPageValues()
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
     updateBlockRows();
-    partnerFields->setPageValues();
+    rateCategoryFields->setPageValues();
     updatePayerFields();
     updateFieldLocks();
 }
@@ -255,18 +255,18 @@ void ReservationPage::opened()
 {
     stay->selectedStepName = stepName;
     isScanRequested = false;
-    scanner->connectScanner(contextWhileOpen());
+    documentScanner->connectScanner(contextWhileOpen());
     connect(contextWhileOpen(), &QObject::destroyed, this, removeScanNotice);
     blockRows.first()->pricing.fetchCardHolder();
-    bookerNames->resrvName->setFocus(Qt::TabFocusReason);
-    bookerNames->resrvName->selectAll();
+    bookerNameFields->resrvName->setFocus(Qt::TabFocusReason);
+    bookerNameFields->resrvName->selectAll();
 }
 
 void ReservationPage::getPageValues()
 {
     for (auto *table : {guestFields, otherFields})
         table->writeEditsTo(*stay);
-    partnerFields->getPageValues();
+    rateCategoryFields->getPageValues();
     for (auto *block : std::as_const(blockRows))
         block->getPageValue();
     const auto &before = stay.loadedRecord().masterBase;

@@ -28,8 +28,8 @@ public:
     bool validate() override;
     void runSaveChecks(const Callback<> &allowed) override;
 
-    BookerNameFields *const bookerNames;
-    RateCategoryFields *partnerFields; // shared by all blocks
+    BookerNameFields *const bookerNameFields;
+    RateCategoryFields *rateCategoryFields; // shared by all blocks
 
 Q_SIGNALS:
     void blockPriceChanged();
@@ -44,7 +44,7 @@ private:
 
     ButtonBar *guestGroup;
     FieldTable *guestFields, *payerFields, *otherFields;
-    DocumentScanner *scanner;
+    DocumentScanner *documentScanner;
     bool isScanRequested = false;
     QPushButton *addRsvSrc;
     QLabel *rsvNo;

@@ -23,7 +23,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
                              .checksOnlyNationalIds = true,
                              .showsReturningGuestHint = true,
-                             .isOneLinePerGuest = true}))
+                             .showsOneLinePerGuest = true}))
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");
@@ -38,7 +38,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     pageLayout->setSpacing(Theme::size(2));
     pageLayout.attachTo(this);
 
-    connect(guests, &RoomGuests::changed, this, [this](int guest) {
+    connect(guests, &RoomGuests::guestChanged, this, [this](int guest) {
         if (guest < tiles.size())
             tiles[guest]->showGuest(guests->at(guest));
     });
@@ -63,7 +63,7 @@ void RoomGuestsEditor::addTile()
     tiles.append(tile);
 }
 
-void RoomGuestsEditor::opened() { guests->openScanner(contextWhileOpen()); }
+void RoomGuestsEditor::opened() { guests->connectScanner(contextWhileOpen()); }
 
 void RoomGuestsEditor::setPageValues()
 {
@@ -114,12 +114,12 @@ void RoomGuestsEditor::addGuest()
     if (!guests->addGuest())
         return;
     setPageValues();
-    tiles[guests->count() - 1]->focusName();
+    tiles[guests->count() - 1]->focusNameField();
 }
 
 QWidget *RoomGuestsEditor::memberNo() const { return tiles.first()->memberNo(); }
 
-void RoomGuestsEditor::focusMainGuestName() { tiles.first()->focusName(); }
+void RoomGuestsEditor::focusMainGuestName() { tiles.first()->focusNameField(); }
 
 QHash<QString, ScannedGuest> RoomGuestsEditor::scannedGuestsByIdNo() const
 {

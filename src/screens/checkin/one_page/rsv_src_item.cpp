@@ -80,7 +80,7 @@ bool RsvSrcItem::validate()
 {
     pricing.retryPriceQuery(); // a save waits for the reply
     const auto fault = validateBlock(*stay, pricing.blockIndex(), stay.loadedRecord());
-    if (auto *input = fault.field ? blockForm->inputOfRejectedField(fault.field) : nullptr)
+    if (auto *input = fault.field ? blockForm->findInputByFieldName(fault.field) : nullptr)
         return rejectField(input, fault.text);
     return true;
 }
@@ -90,6 +90,9 @@ QList<FieldTable *> RsvSrcItem::formsToValidate() const
     return pricing.isBlockAssigned() ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
 }
 
-void RsvSrcItem::confirmUpgradeAndPrice(const Callback<> &allowed) { blockForm->confirmUpgradeAndPrice(allowed); }
+void RsvSrcItem::confirmUpgradeAndPrice(const Callback<> &allowed)
+{
+    blockForm->confirmUpgradeAndValidatePrice(allowed);
+}
 
-void RsvSrcItem::focusRmtype() { blockForm->inputOfRejectedField("rmtype")->setFocus(Qt::TabFocusReason); }
+void RsvSrcItem::focusRoomTypeField() { blockForm->findInputByFieldName("rmtype")->setFocus(Qt::TabFocusReason); }

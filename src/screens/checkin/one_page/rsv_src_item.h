@@ -25,7 +25,7 @@ public:
     // Calls `allowed` when the price has arrived from the server and the user may grant it.
     void confirmUpgradeAndPrice(const Callback<> &allowed);
     // Focuses the room type. The dates of another block are usually the same as before, so they are skipped.
-    void focusRmtype();
+    void focusRoomTypeField();
 
     Pricing pricing;
 

@@ -24,8 +24,9 @@ SimpleFMasterClient::SimpleFMasterClient()
     });
     auto *detail = new QPushButton;
     setText(detail, "detail");
-    connect(detail, &QPushButton::clicked, this,
-            [this] { Views::openClient(CLIENT_MASTER, handoverData(stay->isNew() ? MASTER_STEP1 : MASTER_STEP5)); });
+    connect(detail, &QPushButton::clicked, this, [this] {
+        Views::openClient(CLIENT_MASTER, dataForOtherScreen(stay->isNew() ? MASTER_STEP1 : MASTER_STEP5));
+    });
     setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
              {policeCheckin, detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
@@ -40,14 +41,14 @@ void SimpleFMasterClient::confirmDeposit(const Callback<> &proceed)
     stay->isNew() ? page->payment->validateAndConfirm(*stay, proceed) : proceed();
 }
 
-void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
+void SimpleFMasterClient::promptForOtherRoom() { page->focusRoomField(); }
 
 // Takes the deposit after the check-in. If this fails, the guest is still checked in, and the deposit step opens for
 // another attempt.
 void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
 {
     const auto openNextStep = [this](const QString &step, const QVariant &failedPayment = {}) {
-        auto record = handoverData(step);
+        auto record = dataForOtherScreen(step);
         setValue(record, "value", failedPayment);
         Views::openClient(CLIENT_MASTER, record);
     };

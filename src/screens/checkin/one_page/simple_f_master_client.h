@@ -16,7 +16,7 @@ protected:
     QString initialStepName() const override;
     void leaveScreen() override { leaveToRoomBoard(); }
     void confirmDeposit(const Callback<> &proceed) override;
-    void chooseOtherRoom() override;
+    void promptForOtherRoom() override;
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:

@@ -17,7 +17,8 @@ SimpleResrvClient::SimpleResrvClient()
     // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
     connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::markPricesUnchanged);
-    connect(page->partnerFields, &RateCategoryFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
+    connect(page->rateCategoryFields, &RateCategoryFields::cardHolderChosen, this,
+            &SimpleResrvClient::applyMemberCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
     for (auto *button : {detail, printBtn, closeBtn})

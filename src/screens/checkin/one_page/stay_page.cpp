@@ -24,7 +24,7 @@ constexpr int defaultMaxNights = 90;
 constexpr FormLayout::Measures stayFormMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
 
-const std::pair<const char *, Money (*)(const MasterBase &)> folioBarItems[] = {
+const std::pair<const char *, Money (*)(const MasterBase &)> folioBarTotals[] = {
     {"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
     {"simple_m_pay", [](const MasterBase &base) { return base.pay; }},
     {"simple_m_credit", [](const MasterBase &base) { return base.credit; }},
@@ -39,7 +39,7 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     , pricing(pricing)
     , roomFields(new RoomFields(this, stay, pricing))
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
-    , payInfoBorder(createFolioBar())
+    , payInfoBorder(createFolioTotalsBar())
 {
     roomFields->opensCalendarOnFocus = false; // the calendar would cover the room field
     auto *remark = new QLineEdit;
@@ -71,12 +71,12 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.reload(); });
 }
 
-QWidget *StayPage::createFolioBar()
+QWidget *StayPage::createFolioTotalsBar()
 {
     auto *account = new QFrame;
     setStyleClass(account, "card");
     Row row{};
-    for (const auto &[caption, sum] : folioBarItems) {
+    for (const auto &[caption, sum] : folioBarTotals) {
         auto *label = new QLabel;
         setStyleClass(label, "muted");
         setText(label, caption);
@@ -92,11 +92,11 @@ QWidget *StayPage::createFolioBar()
     return account;
 }
 
-void StayPage::updateFolioBar()
+void StayPage::updateFolioTotalsBar()
 {
     const auto &base = stay->masterBase;
     for (int i = 0; i < folioAmountLabels.size(); ++i)
-        folioAmountLabels[i]->setText(folioBarItems[i].second(base).toString());
+        folioAmountLabels[i]->setText(folioBarTotals[i].second(base).toString());
     QStringList numbers{base.rsvNo, base.crsNo}; // the reservation numbers of the hotel and of the booking centre
     numbers.removeAll(QString());
     rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
@@ -129,7 +129,7 @@ void StayPage::setPageValues()
     roomFields->setPageValues();
     rateFields->setPageValues();
     remarkFields->show(*stay);
-    updateFolioBar();
+    updateFolioTotalsBar();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
     // Keeps a deposit that the user has entered if the same stay is shown again.
@@ -148,7 +148,7 @@ void StayPage::getPageValues()
     remarkFields->writeEditsTo(*stay);
 }
 
-void StayPage::focusRoom() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
+void StayPage::focusRoomField() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
 
 QString StayPage::unsavedInputWarning() const
 {

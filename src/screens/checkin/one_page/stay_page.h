@@ -26,11 +26,11 @@ public:
 
     RoomGuestsEditor *const guests;
     PaymentForm *const payment;
-    void focusRoom();
+    void focusRoomField();
 
 private:
-    QWidget *createFolioBar();
-    void updateFolioBar();
+    QWidget *createFolioTotalsBar();
+    void updateFolioTotalsBar();
     void openReservation();
 
     Pricing &pricing;

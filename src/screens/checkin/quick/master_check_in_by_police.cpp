@@ -41,7 +41,7 @@
 
 namespace {
 
-constexpr CodeListDefinition reservedRoomSuggestList{
+constexpr CodeListDefinition reservedRoomListDefinition{
     .key = "id",
     .descript = "name",
     .searchedFields = {"name", "rmno"},
@@ -49,10 +49,11 @@ constexpr CodeListDefinition reservedRoomSuggestList{
     .hidesCode = true};
 
 // All fields are aligned in three columns, which are as wide as the list. Hidden fields don't move the others.
-constexpr double gap = 6, captionWidth = 104, fieldWidth = 206, listWidth = 3 * (captionWidth + fieldWidth) + 5 * gap;
+constexpr double fieldGap = 6, captionWidth = 104, fieldWidth = 206,
+                 listWidth = 3 * (captionWidth + fieldWidth) + 5 * fieldGap;
 constexpr FormLayout::Measures checkInFormMeasures{.paddingLeft = 0,
                                                    .paddingTop = 0,
-                                                   .horizontalGap = gap,
+                                                   .horizontalGap = fieldGap,
                                                    .verticalGap = 8,
                                                    .headerWidth = captionWidth,
                                                    .bodyWidth = fieldWidth};
@@ -133,7 +134,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
     , depositForm(new PaymentForm(checkInFormMeasures, PaymentForm::SingleLine))
     , daysCaption(new ElidedLabel)
-    , listStatus(new ElidedLabel)
+    , listStatusLabel(new ElidedLabel)
     , detailStep(new QWidget)
     , liveG(new QWidget)
     , rateArea(new QWidget)
@@ -146,8 +147,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     guestGrid->setFixedSize(Theme::size(listWidth), Theme::size(174)); // the height of five rows
     setStyleClass(okBtn, "primary");
     setDefaultButton(okBtn);
-    setStyleClass(listStatus, "muted");
-    Column{Row{noMargin, filterRmno, is_done, {listStatus, 1}}, guestGrid, detailStep,
+    setStyleClass(listStatusLabel, "muted");
+    Column{Row{noMargin, filterRmno, is_done, {listStatusLabel, 1}}, guestGrid, detailStep,
            Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
 
@@ -191,7 +192,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     });
     connect(rateFields, &RateFields::cardHolderChosen, this, [this](const QVariant &card) {
         guestFields->writeEditsTo(*stay);
-        applyCardHolder(value(card, "card_no").toString());
+        applyMemberCardHolder(value(card, "card_no").toString());
     });
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {this, [this] { validateAndCheckIn(); }});
@@ -200,7 +201,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
 
 void MasterCheckInByPolice::createDetailsForm()
 {
-    listResrv = new SuggestDataInput(reservedRoomSuggestList, [this](const SuggestCallback &answer) {
+    listResrv = new SuggestDataInput(reservedRoomListDefinition, [this](const SuggestCallback &answer) {
         const auto &guest = shownGuest;
         const auto today = DateUtils::serverTime().date();
         const auto putGuestFirst = [answer, enteredStay = *stay](const QVariantList &reserved) {
@@ -228,12 +229,12 @@ void MasterCheckInByPolice::createDetailsForm()
     const auto isByNight = [this] { return !stay->isDayuse(); };
     const auto arrivalError = [this](const QVariant &) {
         const auto days = pricing.priceRelevantFields().stayPeriod();
-        const auto error = arrivalDateError(days.arr.date());
+        const auto error = arrivalTooFarError(days.arr.date());
         return error.isEmpty() ? pricing.dayUseOpeningHoursError(days) : error;
     };
     const auto departureError = [this](const QVariant &) {
         const auto days = pricing.priceRelevantFields().stayPeriod();
-        return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : departureDateError(days);
+        return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : tooManyNightsError(days);
     };
     const auto durationError = [this](const QVariant &) {
         return pricing.dayUseDurationError(pricing.priceRelevantFields().stayPeriod());
@@ -241,7 +242,7 @@ void MasterCheckInByPolice::createDetailsForm()
     guestFields = new FieldTable(
         this,
         {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-         {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { fetchGuestByIdNo(); }}},
+         {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { fillGuestFromIdNo(); }}},
          {"masterBase.rmno", "room_no", roomNumberField},
          {"masterGuest.street", "address_colon", new QLineEdit},
          {"", "police_reserved_room", listResrv},
@@ -305,7 +306,7 @@ void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
     if (!reply.isSuccess())
         showPoliceSystemFailure(reply.message());
     QStringList skipped;
-    policeSystemGuests = RegisteredGuests::toQueryRecords(MasterUtil::restrutScanDataByDVRN(reply, skipped));
+    policeSystemGuests = RegisteredGuests::toPoliceGuestLogs(MasterUtil::restrutScanDataByDVRN(reply, skipped));
     if (!skipped.isEmpty())
         TheAlert::show(skipped.join(u'\n'));
     fetchStaysOfRegisteredGuests();
@@ -351,7 +352,7 @@ void MasterCheckInByPolice::showGuestList()
     selectGuestInList(shownGuest);
     if (!guests.isEmpty() && !guestGrid->selectedItem().isValid())
         selectGuestInList(guests.first());
-    listStatus->setText(guests.isEmpty() ? emptyListText : QString());
+    listStatusLabel->setText(guests.isEmpty() ? emptyListText : QString());
     showSelectedGuest();
 }
 
@@ -391,16 +392,16 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replaceRecord(walkIn);
     if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joinsOccupiedRoom(*guest))
-        pricing.chooseRatecode(ratecode); // also applies everything that depends on the rate code
+        pricing.applySelectedRatecode(ratecode); // also applies everything that depends on the rate code
     if (guest && !guest->cardNo.isEmpty())
-        applyCardHolder(guest->cardNo);
+        applyMemberCardHolder(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::findCompanions(*guest, guestGrid->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     updateEnabledFields();
 }
 
 // Applies the card only if it belongs to the registered guest.
-void MasterCheckInByPolice::applyCardHolder(const QString &cardNo)
+void MasterCheckInByPolice::applyMemberCardHolder(const QString &cardNo)
 {
     FMemberFacadeService::findCardHolder(
         cardNo, {this, [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
@@ -418,15 +419,16 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
 {
     companions = guests;
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
-    companionBoxes.clear();
+    companionCheckBoxes.clear();
     Row row{noMargin};
-    const int nameWidth = Theme::size((2 * fieldWidth + captionWidth) / std::max(3., double(guests.size())) - 5 * gap);
+    const int nameWidth =
+        Theme::size((2 * fieldWidth + captionWidth) / std::max(3., double(guests.size())) - 5 * fieldGap);
     for (const auto &guest : guests) {
         auto *checkBox = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, nameWidth));
         checkBox->setToolTip(guest.name);
         checkBox->setChecked(true);
         connect(checkBox, &QCheckBox::clicked, this, [this] { isEdited = true; });
-        companionBoxes << checkBox;
+        companionCheckBoxes << checkBox;
         row->addWidget(checkBox);
     }
     row->addStretch();
@@ -438,8 +440,8 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
 RegisteredGuests::Guests MasterCheckInByPolice::selectedCompanions() const
 {
     auto checkedCompanions = companions;
-    for (auto i = companionBoxes.size(); i-- > 0;)
-        if (!companionBoxes[i]->isChecked())
+    for (auto i = companionCheckBoxes.size(); i-- > 0;)
+        if (!companionCheckBoxes[i]->isChecked())
             checkedCompanions.removeAt(i);
     return checkedCompanions;
 }
@@ -504,9 +506,9 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
     auto &base = stay->masterBase;
     if (byHour)
         ratecodeForNightStays = base.ratecode;
-    pricing.chooseStayClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
+    pricing.applySelectedStayClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
     if (!byHour)
-        return pricing.chooseRatecode(ratecodeForNightStays);
+        return pricing.applySelectedRatecode(ratecodeForNightStays);
     base.dep = base.arr.addSecs(2 * 3600);
     handleFieldEdited({});
 }
@@ -527,7 +529,7 @@ void MasterCheckInByPolice::handleReservationChosen()
     updateEnabledFields();
 }
 
-void MasterCheckInByPolice::fetchGuestByIdNo()
+void MasterCheckInByPolice::fillGuestFromIdNo()
 {
     guestFields->writeEditsTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
@@ -570,7 +572,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
         if (hasReservation)
             return confirmPayment();
         const auto confirmQuote = [=, this] {
-            confirmChangedQuote(quotedStay, stay->masterBase, {this, confirmPayment});
+            confirmChangedPriceOrDates(quotedStay, stay->masterBase, {this, confirmPayment});
         };
         // Validates the form again, because prices may have arrived from the server meanwhile.
         const auto validateAgain = [=, this] {
@@ -584,13 +586,13 @@ void MasterCheckInByPolice::validateAndCheckIn()
         if (!isRoomOccupied && !hasReservation)
             for (const auto &companion : selectedCompanions())
                 idNumbers << companion.idNo;
-        rejectGuestsInOtherRooms(idNumbers, {this, checkIn});
+        ensureGuestsNotInOtherRooms(idNumbers, {this, checkIn});
     };
     FieldTable::submit(forms, {this, checkGuests});
 }
 
 // Rejects the check-in if one of the guests is already in another room, unless the hotel allows that.
-void MasterCheckInByPolice::rejectGuestsInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed)
+void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed)
 {
     if (idNumbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
         return proceed();
@@ -600,7 +602,7 @@ void MasterCheckInByPolice::rejectGuestsInOtherRooms(const QStringList &idNumber
                 value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
                 return void(TheAlert::show(TheAlert::questionWithNames(
                     Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(other, "name").toString()})));
-        rejectGuestsInOtherRooms(idNumbers.mid(1), proceed);
+        ensureGuestsNotInOtherRooms(idNumbers.mid(1), proceed);
     };
     MasterIdNoLiving::fetchStaysWithIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
@@ -645,9 +647,9 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
     setCheckInRunning(true);
     auto *save = new StaySave(*stay, {});
     const auto line = listResrv->selectedItem();
-    save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
-                         room = RegisteredGuests::createRoomToAssign(line, guest, *stay)](
-                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+    save->sendCustomRequest = [typed = *stay, booker = value(line, "name").toString(),
+                               room = RegisteredGuests::createRoomToAssign(line, guest, *stay)](
+                                  const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto checkIn = [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
                 replaceBookerWithGuest(checkedIn, guest, booker, guestSaved);
@@ -669,7 +671,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
         setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
-        save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+        save->sendCustomRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
             const auto send = [=] { StayDesk::quickCheckIn(walkInStay, saved, failed); };
             confirmPastDepartureOrOverbooking(walkInStay, {}, {UserManager::sessionContext(), send}, failed);
         };

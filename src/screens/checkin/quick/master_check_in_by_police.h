@@ -37,7 +37,7 @@ private:
     void selectGuestInList(const std::optional<PoliceGuestLog> &guest);
     void showSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
-    void applyCardHolder(const QString &cardNo);
+    void applyMemberCardHolder(const QString &cardNo);
     void showCompanions(const RegisteredGuests::Guests &guests);
     RegisteredGuests::Guests selectedCompanions() const;
     void updateEnabledFields();
@@ -45,10 +45,10 @@ private:
     void handleFieldEdited(const QByteArray &name);
     void setBookedByHour(bool byHour);
     void handleReservationChosen();
-    void fetchGuestByIdNo();
+    void fillGuestFromIdNo();
 
     void validateAndCheckIn();
-    void rejectGuestsInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
+    void ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void checkInReserved(const PoliceGuestLog &guest);
     void checkInWalkIn(const PoliceGuestLog &guest);
@@ -63,7 +63,7 @@ private:
     QVariantList policeSystemGuests;          // guests from the police system
     RegisteredGuests::Guests guestsWithStays; // the same guests with the server's data about their rooms and stays
     RegisteredGuests::Guests companions;      // other registered guests for the same room as the shown guest
-    QList<QCheckBox *> companionBoxes;
+    QList<QCheckBox *> companionCheckBoxes;
     QString emptyListText; // explains why the list is empty
     QString
         ratecodeForNightStays; // the rate code for nights, restored when the user switches back from a stay by the hour
@@ -80,7 +80,7 @@ private:
     FieldTable *guestFields;
     RateFields *rateFields;
     PaymentForm *depositForm;
-    ElidedLabel *daysCaption, *listStatus;
+    ElidedLabel *daysCaption, *listStatusLabel;
     QWidget *detailStep, *liveG, *rateArea;
     QPushButton *okBtn, *cancel;
 };

@@ -111,11 +111,11 @@ void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString 
                 const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     if (stay.isNew())
-        return StayDesk::saveGuestsOfRoom(stay, loaded, block, saved, failed);
+        return StayDesk::saveGuestsAndCheckIn(stay, loaded, block, saved, failed);
     const auto saveMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
         const auto mergeAgain = [=] { saveGuests(merged, current, block, saved, failed); };
-        StayDesk::saveGuestsOfRoom(merged, current, block, saved,
-                                   StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
+        StayDesk::saveGuestsAndCheckIn(merged, current, block, saved,
+                                       StayDesk::makeConflictRetryHandler(mergeAgain, failed));
     };
     mergeWithServer(stay, loaded, {UserManager::sessionContext(), saveMerged}, failed);
 }
@@ -153,8 +153,8 @@ MasterQuickClient::MasterQuickClient()
     setDefaultButton(okBtn);
 
     guestStep->stepName = GuestStepName;
-    guestStep->createRoomSwitchForScan = [this](const auto &...document) {
-        return createRoomSwitchForScan(document...);
+    guestStep->createRoomSwitchCallback = [this](const auto &...document) {
+        return createRoomSwitchCallback(document...);
     };
     guestStep->isSaving = [this] { return !activeSave.expired(); };
     depositStep->stepName = DepositStepName;
@@ -278,7 +278,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     const auto previousLines = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
     if (std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
-    guestStep->multiRoomBookers = multiRoomBookers(resrvDetailList);
+    guestStep->multiRoomBookerNames = guestNamesWithSeveralRooms(resrvDetailList);
     stayIdToReturnTo = {};
     shownStaysByRoom = {};
     shownRoomStay.replaceRecord({});
@@ -363,8 +363,8 @@ void MasterQuickClient::switchToRoom(int roomIndex)
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
-std::function<void()> MasterQuickClient::createRoomSwitchForScan(const ScannedGuest &document,
-                                                                 const QString &stayAtScan)
+std::function<void()> MasterQuickClient::createRoomSwitchCallback(const ScannedGuest &document,
+                                                                  const QString &stayAtScan)
 {
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
@@ -579,9 +579,9 @@ void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
     save->followUp.isUserBusy = true;
     save->followUp.isBatch = resrvDetailList.size() > 1;
     save->followUp.scannedGuestsByIdNo = guestStep->scannedGuestsByIdNo();
-    save->sendRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
-                         block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
-                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+    save->sendCustomRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
+                               block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
+                                  const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         saveGuests(stay, loaded, block, saved, failed);
     };
     const auto isShown = shownRoomStay.makeStillShownCheck(this);
@@ -659,9 +659,9 @@ void MasterQuickClient::offerReservationDepositTransfer()
                        {contextWhileOpen(),
                         [this](const std::optional<FMasterDto> &current) {
                             if (current)
-                                offerDepositTransfer(*current, "vad_if_together", {contextWhileOpen(), [this] {
-                                                                                       Q_EMIT shownGuest.folioChanged();
-                                                                                   }});
+                                transferDepositAfterCheckIn(
+                                    *current, "vad_if_together",
+                                    {contextWhileOpen(), [this] { Q_EMIT shownGuest.folioChanged(); }});
                         }},
                        showFault(contextWhileOpen()));
 }

@@ -42,7 +42,7 @@ private:
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
-    std::function<void()> createRoomSwitchForScan(const ScannedGuest &document, const QString &stayAtScan);
+    std::function<void()> createRoomSwitchCallback(const ScannedGuest &document, const QString &stayAtScan);
     void loadRoom(int roomIndex, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.

@@ -18,7 +18,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
                                               const QString &stayAtScan) -> std::function<void()> {
                if (scanmodeBtnBar->selectedIndex() == Continuous)
                    return [] {}; // does nothing, because the user selects the document from a list
-               return createRoomSwitchForScan(document, stayAtScan);
+               return createRoomSwitchCallback(document, stayAtScan);
            },
            .isSaving = [this] { return isSaving(); },
            .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
@@ -27,7 +27,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
            .asksBeforeUsingMemberCard = true,
            .checksInOnSave = true,
            .addsGuestPerScan = true,
-           .hasBookedSeveralRooms = [this](const QString &name) { return multiRoomBookers.contains(name); }},
+           .hasBookedSeveralRooms = [this](const QString &name) { return multiRoomBookerNames.contains(name); }},
           new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {
@@ -55,7 +55,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
 
 void MasterQuickClieckStepContainer2::opened()
 {
-    initialDocumentNames.reset();
+    initialScannedGuestNames.reset();
     MasterStepContainer2::opened();
     EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST);
 }
@@ -68,7 +68,7 @@ void MasterQuickClieckStepContainer2::focusNameField()
 
 void MasterQuickClieckStepContainer2::assignDocument(const ScannedGuest &document) { guests->assignDocument(document); }
 
-bool MasterQuickClieckStepContainer2::isMainGuestReplaceable() const { return guests->isReplaceable(0); }
+bool MasterQuickClieckStepContainer2::isMainGuestReplaceable() const { return guests->canReplaceWithoutAsking(0); }
 
 void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
 {
@@ -76,15 +76,16 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
     MasterStepContainer2::offerScannedGuests(
-        isContinuous && initialDocumentNames ? MasterUtil::sortNewcomersFirst(documents, *stay, *initialDocumentNames)
-                                             : documents);
+        isContinuous && initialScannedGuestNames
+            ? MasterUtil::sortNewGuestsFirst(documents, *stay, *initialScannedGuestNames)
+            : documents);
     if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
         nameinput->openDropDown(); // lets the user select the guest with a single key
-    if (initialDocumentNames && !documents.isEmpty())
+    if (initialScannedGuestNames && !documents.isEmpty())
         return;
-    initialDocumentNames.emplace();
+    initialScannedGuestNames.emplace();
     for (const auto &document : documents)
-        *initialDocumentNames << document.name;
+        *initialScannedGuestNames << document.name;
 }
 
 void MasterQuickClieckStepContainer2::searchGuests(const QString &input, const SuggestCallback &answer)

@@ -15,13 +15,13 @@ public:
     ButtonBar *const scanmodeBtnBar;
     // Names of people who have booked several rooms. The first document that is scanned for a room replaces such
     // a name.
-    QStringList multiRoomBookers;
+    QStringList multiRoomBookerNames;
     bool isMainGuestReplaceable() const;
     void requireReplacementConfirmation() { guests->requireReplacementConfirmation(); }
     // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
     // shown.
     std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)>
-        createRoomSwitchForScan;
+        createRoomSwitchCallback;
     void assignDocument(const ScannedGuest &document);
     void runWhenScansDone(const Callback<> &proceed) { guests->runWhenScansDone(proceed); }
     // Whether a save is running. Documents that are scanned meanwhile belong to the next room.
@@ -44,5 +44,5 @@ private:
     void removeGuest() override;
 
     // Names on the documents that were on the scanner when the step was opened.
-    std::optional<QStringList> initialDocumentNames;
+    std::optional<QStringList> initialScannedGuestNames;
 };

@@ -21,7 +21,7 @@
 
 #include <QPushButton>
 
-CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMode)
+CheckInScreen::CheckInScreen(const ScreenConfiguration &kind, Pricing::InputMode inputMode)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
     , printBtn(pushButton("settings_scene_stay", this, [this] { printRegistration(); }))
@@ -162,7 +162,7 @@ void CheckInScreen::runGuestSaveChecks(const Callback<> &proceed) { guestEditor-
 
 void CheckInScreen::validateForm(const Callback<> &proceed)
 {
-    if (!steps->validateAll())
+    if (!stepContainer->validateAll())
         return;
     // A stay that was restored from the tray may be unchanged since. If it is new, it still has to be saved.
     if (isAutoSave || stay.isChanged() || (stay->isTray && stay->isNew()))
@@ -179,10 +179,10 @@ void CheckInScreen::confirmPrice(const Callback<> &proceed)
     pricing.setArrivalToNow();
     const auto confirmQuote = [this, previousQuote, proceed] {
         quotedDatesAndPrice.reset();
-        confirmChangedQuote(previousQuote, stay->masterBase, proceed);
+        confirmChangedPriceOrDates(previousQuote, stay->masterBase, proceed);
     };
     pricing.validatePrice({saveContext, [this, confirmQuote] {
-                               if (steps->validateAll()) // values may have arrived meanwhile
+                               if (stepContainer->validateAll()) // values may have arrived meanwhile
                                    pricing.validateRatecode({saveContext, confirmQuote});
                            }});
 }
@@ -246,7 +246,7 @@ void CheckInScreen::sendStay()
         showStatusMessage({});
         setSaving(false);
         if (needsRoom)
-            chooseOtherRoom();
+            promptForOtherRoom();
     };
     connect(save, &StaySave::dirtyRoomDeclined, this, [handleNotSaved] { handleNotSaved(true); });
     connect(save, &StaySave::failed, this,

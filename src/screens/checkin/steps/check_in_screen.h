@@ -14,7 +14,7 @@ public:
     void opened() override;
 
 protected:
-    explicit CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMode = Pricing::ByRateCategory);
+    explicit CheckInScreen(const ScreenConfiguration &kind, Pricing::InputMode inputMode = Pricing::ByRateCategory);
 
     FMasterDto createDefaultRecord() override;
     void setPageStatus() override;
@@ -24,7 +24,7 @@ protected:
 
     virtual void confirmDeposit(const Callback<> &proceed) { proceed(); }
     // Called if the room isn't clean or is occupied. Lets the user choose another one.
-    virtual void chooseOtherRoom() = 0;
+    virtual void promptForOtherRoom() = 0;
     virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
     GuestEditor *guestEditor = nullptr;

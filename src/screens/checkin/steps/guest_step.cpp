@@ -92,7 +92,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     connect(memReadCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &card) { guests->assignMemberCard(guestDuringCardRead, card); });
 
-    connect(guests, &RoomGuests::changed, this, [this](int index) {
+    connect(guests, &RoomGuests::guestChanged, this, [this](int index) {
         if (index == shownGuestIndex)
             showGuest();
     });
@@ -177,9 +177,9 @@ void MasterStepContainer2::updateScanningOnAllSteps()
         return;
     delete allStepsScanContext;
     if (scansOnAllSteps)
-        guests->openScanner(allStepsScanContext = new QObject(owningScreen));
+        guests->connectScanner(allStepsScanContext = new QObject(owningScreen));
     else if (openFlag())
-        guests->openScanner(contextWhileOpen());
+        guests->connectScanner(contextWhileOpen());
 }
 
 void MasterStepContainer2::opened()
@@ -187,7 +187,7 @@ void MasterStepContainer2::opened()
     stay->selectedStepName = stepName;
     guestForm->showExternalChanges(editedGuest());
     updateFieldLocks();
-    allStepsScanContext ? warnBtn->requestScannedDocuments() : guests->openScanner(contextWhileOpen());
+    allStepsScanContext ? warnBtn->requestScannedDocuments() : guests->connectScanner(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),

@@ -30,13 +30,13 @@ FMasterClient::FMasterClient()
         getStepValues();
         if (const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
             page != StaticConst::CLIENT_MASTER)
-            Views::openClient(page, handoverData());
+            Views::openClient(page, dataForOtherScreen());
         else
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
                               QVariant::fromValue(StayWithFolioTotals{*stay, depositSummary->singleAccount,
                                                                       depositSummary->linkPreAccount}));
     });
-    connect(steps, &StepContainer::stepSelected, policeCheckin,
+    connect(stepContainer, &StepContainer::stepSelected, policeCheckin,
             [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
     auto *folioStep = new CheckinInfo(stay);
     auto *actionStep = new MasterStepContainer5(stay);
@@ -57,14 +57,14 @@ FMasterClient::FMasterClient()
             saveBtn->setFocus(Qt::TabFocusReason);
     });
     bindShortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        steps->showStepAndRun(StaticConst::MASTER_STEP2,
-                              [this] { guestStep->submitAndAddGuest(); }); // a new stay needs its room first
+        stepContainer->showStepAndRun(StaticConst::MASTER_STEP2,
+                                      [this] { guestStep->submitAndAddGuest(); }); // a new stay needs its room first
     });
-    bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->showStepAndRun(StaticConst::MASTER_STEP6); });
+    bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { stepContainer->showStepAndRun(StaticConst::MASTER_STEP6); });
     const auto runAction = [this, actionStep](const char *action) {
         // A new stay has no actions yet.
-        steps->showStepAndRun(StaticConst::MASTER_STEP5,
-                              [=] { actionStep->stayActionList->run(QString::fromLatin1(action)); });
+        stepContainer->showStepAndRun(StaticConst::MASTER_STEP5,
+                                      [=] { actionStep->stayActionList->run(QString::fromLatin1(action)); });
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
@@ -74,8 +74,8 @@ FMasterClient::FMasterClient()
         bindShortcut(this, Qt::ALT | key, [runAction, action = action] { runAction(action); });
     connect(&stay, &ShownStay::roomLinkingRequested, this, [runAction] { runAction("join_house"); });
     bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folioStep] {
-        steps->showStepAndRun(StaticConst::MASTER_STEP6,
-                              [folioStep] { folioStep->postCharge(); }); // a new stay has no folio yet
+        stepContainer->showStepAndRun(StaticConst::MASTER_STEP6,
+                                      [folioStep] { folioStep->postCharge(); }); // a new stay has no folio yet
     });
 }
 
@@ -92,7 +92,7 @@ QString FMasterClient::initialStepName() const
                                                                        : StaticConst::MASTER_STEP6;
 }
 
-void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }
+void FMasterClient::promptForOtherRoom() { stepContainer->setSelected(StaticConst::MASTER_STEP1); }
 
 void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
 {
@@ -101,7 +101,7 @@ void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
                                         !StayMark::requiresDeposit(stay.loadedRecord().masterBase.extraFlag);
     QStringList newcomers;
     auto editedStay = *stay, loadedStay = stay.loadedRecord();
-    StayDesk::prepareGuestsForMerge(editedStay, loadedStay, answer);
+    StayDesk::prepareReplacedGuestsForMerge(editedStay, loadedStay, answer);
     if (wasNew)
         newcomers << answer.roomAndGuestName();
     else if (answer.masterBase.sta == StaySta::IN_HOUSE) // the save has checked in all added guests
@@ -112,7 +112,7 @@ void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
     if (wasNew || isAutomatic || isDepositNewlyRequired)
         record.selectedStepName = StaticConst::MASTER_STEP4;
     else if (record.selectedStepName.isEmpty())
-        record.selectedStepName = steps->selectedStepName();
+        record.selectedStepName = stepContainer->selectedStepName();
     showRecord(record);
     showSaveResult(newcomers.isEmpty()
                        ? Language::text("comm_save_success")

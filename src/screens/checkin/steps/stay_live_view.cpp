@@ -26,7 +26,7 @@
 
 namespace {
 
-QString joinedGuestNames(const FMasterDto &stay)
+QString guestNamesText(const FMasterDto &stay)
 {
     QStringList names{stay.masterGuest.name};
     for (const auto &sharer : stay.masterLiveList)
@@ -39,7 +39,7 @@ QLabel *createLabel(const QString &text) { return new QLabel(text); }
 } // namespace
 
 StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &occupiedUntil)
-    : ResultPanel("stay_longer_title")
+    : DialogWithResult("stay_longer_title")
     , storedStay(stored)
     , editedStay(edited)
     , firstNight(std::max(occupiedUntil, edited.masterBase.arr))
@@ -60,7 +60,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     Column{Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()), br,
                 "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
                 createLabel(DateUtils::format(base.dep, dateFormat)), br, "name_colon",
-                createLabel(joinedGuestNames(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", priceInput},
+                createLabel(guestNamesText(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", priceInput},
            Row{priceSourceButtons, pushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch},
            totalPriceLabel, createOkCancelButtons([this] { confirmExtension(); })}
         .attachTo(content());
@@ -85,24 +85,24 @@ void StayLiveView::keyPressEvent(QKeyEvent *event)
     if (isLocked(priceInput) && !event->text().isEmpty() && event->text()[0].isDigit())
         TypeAhead::ignoreKeysUntilPause(Language::text("no_authority_access"));
     else
-        ResultPanel::keyPressEvent(event);
+        DialogWithResult::keyPressEvent(event);
 }
 
 // Tells the user that nothing was saved, because the form still shows the new dates.
 void StayLiveView::handleCloseRequest()
 {
-    ResultPanel::handleCloseRequest();
+    DialogWithResult::handleCloseRequest();
     showNotSavedToast();
 }
 
 // Rate codes have no prices for hours.
 bool StayLiveView::usesRateCode() const { return priceSourceButtons->selectedIndex() == 1 && !storedStay.isDayuse(); }
 
-QList<RsvRate> StayLiveView::pricedNights() const
+QList<RsvRate> StayLiveView::addedNightsWithPrices() const
 {
-    return createAddedNights(firstNight, newDep->selectedDate(), priceInput->value(),
-                             usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
-                                            : QList<CodeRatecodeDetail>());
+    return createRatesForAddedNights(firstNight, newDep->selectedDate(), priceInput->value(),
+                                     usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
+                                                    : QList<CodeRatecodeDetail>());
 }
 
 void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed)
@@ -122,7 +122,7 @@ void StayLiveView::updateTotalPrice()
 {
     const auto showTotal = [this] {
         Money total = 0;
-        const auto nights = pricedNights();
+        const auto nights = addedNightsWithPrices();
         for (const auto &night : nights)
             total += Money(night.realRate.toDouble());
         totalPriceLabel->setText(LanguageUtil::getMessage(Language::text("stay_longer_sum"),
@@ -140,7 +140,7 @@ void StayLiveView::openNightPrices()
     if (!newDep->selectedDate().isValid())
         return;
     runWhenPricesLoaded([this] {
-        auto nights = createAddedNights(firstNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
+        auto nights = createRatesForAddedNights(firstNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
         for (auto &night : nights)
             night.type = MarketActivityConstant::DIS_RMFEE;
         (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : nights, false))
@@ -154,7 +154,7 @@ void StayLiveView::confirmExtension()
     if (!day.isValid() || day <= firstNight.date())
         return newDep->setFocus();
     const auto finishExtension = [this, day] {
-        closeWithResult({dateTimeAt(day, editedStay.masterBase.dep.time()), pricedNights()});
+        closeWithResult({dateTimeAt(day, editedStay.masterBase.dep.time()), addedNightsWithPrices()});
     };
     const auto checkEnteredRate = [this, finishExtension] {
         if (priceInput->text().trimmed().isEmpty())

@@ -18,7 +18,7 @@ struct StayExtension
 };
 
 // Asks for a later departure and the price of the added nights.
-class StayLiveView : public ResultPanel<StayExtension>
+class StayLiveView : public DialogWithResult<StayExtension>
 {
     Q_OBJECT
 
@@ -34,7 +34,7 @@ protected:
 
 private:
     bool usesRateCode() const;
-    QList<RsvRate> pricedNights() const;
+    QList<RsvRate> addedNightsWithPrices() const;
     // Calls `proceed` when the rate code's prices have arrived.
     void runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
     void updateTotalPrice();

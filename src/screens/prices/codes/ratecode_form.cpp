@@ -60,7 +60,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
     , groupRatecodeNote(new QLabel)
 {
     auto *categoryInput = new CodeBaseInput(StaticConst::RATECODE_CATEGROY);
-    auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
+    auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
     auto *marketInput = new SuggestDataInput(SuggestCodeDescript, [categoryInput] {
         return SuggestedRecords(MivoUtil::filterMarketCode(categoryInput->text()));
     });
@@ -73,10 +73,11 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                     .unknownCodeError = "input_type",
                     .lockReasons = {"saved"},
                     .onEdited = [marketInput] { marketInput->invalidateSuggestedRecords(); }}},
-        {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
-        {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
+        {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
+        {"descriptEn", "descript_en", new QLineEdit,
+         FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
         {"packages", "rates_packages", packagesInput,
-         FieldRules{.unknownCodeError = "rates_packages_unknown", .wide = true}},
+         FieldRules{.unknownCodeError = "rates_packages_unknown", .takesWholeRow = true}},
         {"market", "market", marketInput, FieldRules{.unknownCodeError = "market_code_input_illeg"}},
         {"src", "rates_source", sourceInput, FieldRules{.unknownCodeError = "sourse_code_input_illeg"}},
         {"dateBegin", "begin_date", new DateField},
@@ -106,9 +107,9 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                   .refusalReason =
                       [](const CodeRatecode &ratecode) { return ratecode.isGroup == u'F' ? "" : "rates_group_owns"; },
                   .question = confirmationText("yes_delete_this_house_price_code"),
-                  .call =
+                  .execute =
                       [](const CodeRatecode &ratecode, const CompletionHandler &done) {
-                          RatecodeFacadeService::deleteCodeRatecode(ratecode, done.after([ratecode] {
+                          RatecodeFacadeService::deleteCodeRatecode(ratecode, done.succeedAfter([ratecode] {
                               if (ratecode.isDayuse == u'T')
                                   FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, ratecode.code, {});
                           }));
@@ -120,7 +121,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                       [this](const CodeRatecode &ratecode) { return existsInHotelGroup && ratecode.isGroup != u'T'; },
                   .permission = "ratecode!controller!apply",
                   .question = confirmationText("rates_apply_question"),
-                  .call =
+                  .execute =
                       [](const CodeRatecode &ratecode, const CompletionHandler &done) {
                           RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);
                       }},

@@ -6,8 +6,8 @@
 #include "ui/theme/theme.h"
 
 RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
-    : ResultPanel("rates_find", owner)
-    , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, serverList("list_ratecode_f")))
+    : DialogWithResult("rates_find", owner)
+    , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_ratecode_f")))
 {
     arrowStyle = "top";
     auto *clrBtn = pushButton("clear", this, [this] {
@@ -18,5 +18,5 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     const auto buttons = createOkCancelButtons([=, this] { FieldTable::submit(this, {this, returnRateCodes}); });
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clrBtn);
     content()->setMinimumWidth(Theme::size(380));
-    Column{WideForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());
+    Column{FullWidthForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());
 }

@@ -5,7 +5,7 @@
 class SuggestDataInput;
 
 // Asks the user which rate codes the price list should show.
-class RatecodeQueryWnd : public ResultPanel<QStringList>
+class RatecodeQueryWnd : public DialogWithResult<QStringList>
 {
     Q_OBJECT
 

@@ -61,14 +61,14 @@ RoomPriceClient::RoomPriceClient()
     , dataGrid(new SheetTable(todaysPriceModel, {48, 132}))
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
-    , viewTitle(new ElidedLabel)
+    , viewTitleLabel(new ElidedLabel)
     , enlargeButton(createToolButton("board", "magnify_shrink_rate"))
     , viewStack(new QStackedWidget)
     , rpdp(new RPDatePad)
 {
     setRefreshEnable(true);
     setText(haltChk, "include_halt");
-    setStyleClass(viewTitle, "title");
+    setStyleClass(viewTitleLabel, "title");
     setStyleClass(todaysPricesPanel, "card");
     dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
@@ -92,31 +92,31 @@ RoomPriceClient::RoomPriceClient()
     const auto showViewAction = [this](View view) {
         return [this, view](const SelectedRateState &, const CompletionHandler &) { showView(view); };
     };
-    actions = new Actions<SelectedRateState>(
+    actions = new ContextActionList<SelectedRateState>(
         this,
         {
             {.caption = "house_price_set",
              .isEnabled = &SelectedRateState::canBePriced,
              .permission = "ratecode!detail!edit",
-             .call = [this](const SelectedRateState &, const CompletionHandler &) { openPriceEditor(); }},
+             .execute = [this](const SelectedRateState &, const CompletionHandler &) { openPriceEditor(); }},
             {.caption = "rates_by_day",
              .isEnabled = [](const SelectedRateState &rate) { return rate.canBePriced && !rate.isByHour; },
              .permission = "ratecode!detail!edit",
-             .call =
+             .execute =
                  [this](const SelectedRateState &, const CompletionHandler &) {
                      dayEditor->startEditing(todaysPriceModel->roomTypes());
                      showView(ByDay);
                      enlargeButton->setChecked(true);
                  }},
             {.caption = "rates_adjust",
-             .call =
+             .execute =
                  [this](const SelectedRateState &, const CompletionHandler &) {
                      showView(Adjustment);
                      adjustmentForm->setRoomType(
                          rateSelection.ratecode() && !rateSelection.isByHour() ? rateSelection.roomType() : QString());
                  }},
-            {.caption = "trend_chart", .call = showViewAction(Chart)},
-            {.caption = "rates_audit", .call = showViewAction(Audit)},
+            {.caption = "trend_chart", .execute = showViewAction(Chart)},
+            {.caption = "rates_audit", .execute = showViewAction(Audit)},
         },
         [this] {
             return SelectedRateState{rateSelection.canChangePrices(), rateSelection.isByHour()};
@@ -124,16 +124,16 @@ RoomPriceClient::RoomPriceClient()
 
     auto *savePreviewButton = pushButton("save", this, [this] { weekdayEditor->save(); });
     setStyleClass(savePreviewButton, "primary");
-    calendarBar = new ActionBar(actions);
-    previewBar = new QWidget;
+    calendarActionBar = new ActionBar(actions);
+    previewActionBar = new QWidget;
     Row{noMargin, pushButton("back_label", this, [this] { leavePricePreview(); }), savePreviewButton, stretch}.attachTo(
-        previewBar);
-    previewBar->setFocusProxy(savePreviewButton);
-    previewBar->hide();
+        previewActionBar);
+    previewActionBar->setFocusProxy(savePreviewButton);
+    previewActionBar->hide();
 
     rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     auto *calendarPage = new QWidget;
-    Column{noMargin, {makeScrollArea(rpdp), 1}, calendarBar, previewBar}.attachTo(calendarPage);
+    Column{noMargin, {makeScrollArea(rpdp), 1}, calendarActionBar, previewActionBar}.attachTo(calendarPage);
     viewStack->addWidget(calendarPage);
     for (auto *view : std::initializer_list<PriceScreenView *>{
              weekdayEditor = new WeekdayPriceEditor(rateSelection), dayEditor = new DayPriceEditor(rateSelection),
@@ -161,7 +161,7 @@ RoomPriceClient::RoomPriceClient()
 
     auto *rightPanel = new QFrame;
     setStyleClass(rightPanel, "card");
-    Column{Row{noMargin, {viewTitle, 1}, enlargeButton}, {viewStack, 1}}.attachTo(rightPanel);
+    Column{Row{noMargin, {viewTitleLabel, 1}, enlargeButton}, {viewStack, 1}}.attachTo(rightPanel);
     for (auto *part : std::initializer_list<QWidget *>{todaysPricesPanel, rightPanel, viewStack})
         // Ignores the preferred widths of the views, so that the list of prices always has the same width.
         part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -197,7 +197,7 @@ void RoomPriceClient::opened()
 
 void RoomPriceClient::runInitialAction()
 {
-    if (const auto action = std::exchange(initialAction, {}); !action.isEmpty())
+    if (const auto action = std::exchange(initialActionName, {}); !action.isEmpty())
         actions->run(action);
 }
 
@@ -271,7 +271,7 @@ void RoomPriceClient::highlightPriceCell(const QModelIndex &cell)
 void RoomPriceClient::handleHeaderClick(int column)
 {
     if (column < PriceModel::roomColumnCount)
-        return openNewRatecode();
+        return openNewRatecodeForm();
     runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
         rateSelection.selectRatecode(ratecode);
         showView(Definition);
@@ -279,7 +279,7 @@ void RoomPriceClient::handleHeaderClick(int column)
     });
 }
 
-void RoomPriceClient::openNewRatecode()
+void RoomPriceClient::openNewRatecodeForm()
 {
     if (!UserManager::checkAuthAndAlert("ratecode!add"))
         return;
@@ -302,24 +302,24 @@ void RoomPriceClient::showPricePreview(const WeekdayPrices &newPrices)
     showView(Calendar);
     rpdp->addPriceToDatePad(
         newPrices.preview(rateSelection.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays()));
-    calendarBar->hide();
-    previewBar->show();
-    previewBar->focusProxy()->setFocus();
+    calendarActionBar->hide();
+    previewActionBar->show();
+    previewActionBar->focusProxy()->setFocus();
 }
 
 void RoomPriceClient::leavePricePreview()
 {
-    if (!previewBar->isHidden())
+    if (!previewActionBar->isHidden())
         showView(ByWeekday);
 }
 
 void RoomPriceClient::showView(View view)
 {
-    if (!previewBar->isHidden())
+    if (!previewActionBar->isHidden())
         rpdp->addPriceToDatePad(rateSelection.prices());
     enlargeButton->setChecked(false);
-    calendarBar->show();
-    previewBar->hide();
+    calendarActionBar->show();
+    previewActionBar->hide();
     viewStack->setCurrentIndex(view);
     showViewTitle();
 }
@@ -327,8 +327,9 @@ void RoomPriceClient::showView(View view)
 void RoomPriceClient::showViewTitle()
 {
     const auto &[text, prefix] = viewTitles[viewStack->currentIndex()];
-    viewTitle->setText((prefix == Nothing ? QString() : rateSelection.ratecodeTitle(prefix == RoomTypeAndRatecode)) +
-                       Language::text(text));
+    viewTitleLabel->setText(
+        (prefix == Nothing ? QString() : rateSelection.ratecodeTitle(prefix == RoomTypeAndRatecode)) +
+        Language::text(text));
 }
 
 bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)

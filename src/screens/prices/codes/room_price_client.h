@@ -30,7 +30,7 @@ public:
     void opened() override;
     void refresh() override;
     // `action` is the name of an action that runs when the prices are loaded, such as "rates_audit".
-    void dealWithData(const QVariant &action) override { initialAction = action.toString(); }
+    void dealWithData(const QVariant &action) override { initialActionName = action.toString(); }
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -47,7 +47,7 @@ private:
     void selectPriceCell(const QModelIndex &cell);
     void highlightPriceCell(const QModelIndex &cell);
     void handleHeaderClick(int column);
-    void openNewRatecode();
+    void openNewRatecodeForm();
     void openPriceEditor();
     void showPricePreview(const WeekdayPrices &newPrices);
     void leavePricePreview();
@@ -58,7 +58,7 @@ private:
     QPersistentModelIndex selectedPriceCell;
     QVariantList currentListData; // today's prices
     QDate dayOfLoadedPrices;
-    QString initialAction; // the action that the screen was opened for
+    QString initialActionName; // the action that the screen was opened for
     StaleReplyFilter latestPriceRequest;
 
     QWidget *todaysPricesPanel;
@@ -67,11 +67,11 @@ private:
     QCheckBox *haltChk;
     RatecodeQueryWnd *callout;
 
-    QLabel *viewTitle;
+    QLabel *viewTitleLabel;
     QToolButton *enlargeButton;
     QStackedWidget *viewStack;
     RPDatePad *rpdp;
-    QWidget *calendarBar, *previewBar;
+    QWidget *calendarActionBar, *previewActionBar;
     ActionList *actions;
     View preView = Calendar; // the view before a new rate code was started
 

@@ -60,8 +60,8 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
             .caption = caption,
             .isEnabled = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
             .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
-            .call = [this, state](const QVariant &row,
-                                  const CompletionHandler &done) { auditAdjustment(row, state, done); }};
+            .execute = [this, state](const QVariant &row,
+                                     const CompletionHandler &done) { auditAdjustment(row, state, done); }};
     };
     auto *actions =
         new SelectedRowActions(dg, {createAuditAction("rates_pass", "T"), createAuditAction("rates_refuse", "X")});

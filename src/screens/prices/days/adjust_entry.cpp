@@ -40,7 +40,7 @@ static QList<FormField> createWeekdayPriceFields(int day)
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
-    , weekdays(new WeekdayForm(createWeekdayPriceFields))
+    , weekdayForm(new WeekdayForm(createWeekdayPriceFields))
 {
     auto *ratecodesInput = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
@@ -51,15 +51,15 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     });
     const auto enteredBeginDate = [this] { return fields->value("beginDate").toDateTime(); };
     fields = new FieldTable(
-        this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .wide = true}},
-               {"ratecodes", "rates_codes", ratecodesInput, {.wide = true}},
+        this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .takesWholeRow = true}},
+               {"ratecodes", "rates_codes", ratecodesInput, {.takesWholeRow = true}},
                {"beginDate",
                 "begin_date",
                 new DateField,
                 {.check = required("rates_date_missing"),
                  .onEdited =
                      [=, this] {
-                         weekdays->showDatesFrom(enteredBeginDate());
+                         weekdayForm->showDatesFrom(enteredBeginDate());
                          enableWeekdaysOfPeriods();
                      }}},
                {"endDate", "end_date", new DateField,
@@ -68,16 +68,16 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                            .onEdited = [this] { enableWeekdaysOfPeriods(); }}},
                {"rmtypes",
                 "rates_room_types",
-                new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
-                {.wide = true}}});
+                new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
+                {.takesWholeRow = true}}});
     setStyleClass(dataAdd, "link");
     const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
         submitAdjustment(adjustment);
     };
     layOutWithButtons(
-        Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
+        Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdayForm}, stretch},
         createOkCancelButtons("okLabel", [=, this] {
-            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdays->fields}, {this, sendAdjustment});
+            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdayForm->fields}, {this, sendAdjustment});
         }));
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
@@ -101,8 +101,8 @@ void EditRatecodeAdjustWnd::opened()
     fields->show(defaultAdjustment);
     subList.clear();
     showPeriodCount();
-    weekdays->clear();
-    weekdays->showDatesFrom(defaultAdjustment.beginDate);
+    weekdayForm->clear();
+    weekdayForm->showDatesFrom(defaultAdjustment.beginDate);
     enableWeekdaysOfPeriods();
     startTrackingChanges();
 }
@@ -133,7 +133,7 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
         for (const auto &period : std::as_const(subList))
             addDaysOfPeriod(period.beginDate, period.endDate);
     }
-    weekdays->setAvailableDays(daysOfPeriods);
+    weekdayForm->setAvailableDays(daysOfPeriods);
 }
 
 void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment)

@@ -5,7 +5,7 @@
 #include "ui/grids/grid.h"
 
 CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<CodeRatecodeDetailAdjustSub> &periods)
-    : ResultPanel("rates_periods_title")
+    : DialogWithResult("rates_periods_title")
     , fields(new FieldTable(
           this, {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
                  {"endDate", "end_date", new DateField,

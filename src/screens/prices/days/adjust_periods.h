@@ -7,7 +7,7 @@ class FieldTable;
 class Grid;
 
 // Edits the additional periods of a price adjustment.
-class CodeRatecodeDetailAdjustDataAdd : public ResultPanel<QList<CodeRatecodeDetailAdjustSub>>
+class CodeRatecodeDetailAdjustDataAdd : public DialogWithResult<QList<CodeRatecodeDetailAdjustSub>>
 {
     Q_OBJECT
 

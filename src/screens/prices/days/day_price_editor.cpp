@@ -54,7 +54,9 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
         Row{noMargin, stretch, unsavedLabel, saveButton,
             pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
-    const auto hasUnsavedPrices = [this] { return priceModel->sheet().hasPriceChange() || priceTable->isTyping(); };
+    const auto hasUnsavedPrices = [this] {
+        return priceModel->sheet().hasPriceChange() || priceTable->hasUncommittedInput();
+    };
     new UnsavedChanges(this, {.isModified = hasUnsavedPrices,
                               .discard = [this] { startEditing(QStringList(priceModel->sheet().rmtypes())); }});
     const auto showUnsavedState = [=, this] {
@@ -62,7 +64,7 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
         saveButton->setEnabled(hasUnsavedPrices());
     };
     connect(priceModel, &DayPriceModel::pricesEdited, this, showUnsavedState);
-    connect(priceTable, &SheetTable::typingChanged, this, showUnsavedState);
+    connect(priceTable, &SheetTable::uncommittedInputChanged, this, showUnsavedState);
 }
 
 void DayPriceEditor::startEditing(const QStringList &rmtypes)
@@ -110,7 +112,7 @@ void DayPriceEditor::savePrices()
                                               editedSheet.rmtypes()[rmtype] + ": " +
                                               current.price(day, rmtype).toString();
             const auto sendAllPrices = [this] {
-                sendNextRequest(priceModel->sheet().buildSaveRequests(*rateSelection.ratecode()));
+                sendRequestsOneByOne(priceModel->sheet().buildSaveRequests(*rateSelection.ratecode()));
             };
             if (priceConflicts.isEmpty())
                 return sendAllPrices();
@@ -129,7 +131,7 @@ void DayPriceEditor::savePrices()
 
 // Sends the requests one after the other. If a request fails, its prices and those of the remaining requests stay
 // highlighted as unsaved.
-void DayPriceEditor::sendNextRequest(QList<CodeRatecodeDetailDtoS> requests)
+void DayPriceEditor::sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests)
 {
     if (requests.isEmpty()) {
         hideNotSavedToast();
@@ -140,7 +142,7 @@ void DayPriceEditor::sendNextRequest(QList<CodeRatecodeDetailDtoS> requests)
                                                           {this,
                                                            [this, request, requests] {
                                                                priceModel->markPricesAsSaved(request);
-                                                               sendNextRequest(requests);
+                                                               sendRequestsOneByOne(requests);
                                                            }},
                                                           createSaveErrorHandler());
 }

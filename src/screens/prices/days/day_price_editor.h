@@ -20,7 +20,7 @@ private:
     // Fetches the server's prices for the dates and room types of `emptySheet`.
     void fetchPrices(const PriceSheet &emptySheet, const std::function<void(const PriceSheet &current)> &handlePrices);
     void savePrices();
-    void sendNextRequest(QList<CodeRatecodeDetailDtoS> requests);
+    void sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests);
 
     RateSelection &rateSelection;
     StaleReplyFilter latestPriceRequest;

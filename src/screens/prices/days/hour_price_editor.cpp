@@ -35,7 +35,7 @@ HourPriceEditor::HourPriceEditor(RateSelection &selection)
         this, {
                   {"rmType",
                    "room_type",
-                   new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+                   new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
                    {.check = required("input_house_type"),
                     .lockReasons = {"typed"},
                     .onEdited = [this] { loadHourPrices(fields->text("rmType")); }}},

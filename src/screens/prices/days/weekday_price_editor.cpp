@@ -26,7 +26,7 @@ QList<FormField> createPriceField(int day)
 WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
     : rateSelection(selection)
     , endDate(new DateField)
-    , weekdays(new WeekdayForm(createPriceField))
+    , weekdayForm(new WeekdayForm(createPriceField))
 {
     const auto validateWithinRatecode = [this](const QVariant &day) {
         const auto &ratecode = *this->rateSelection.ratecode();
@@ -36,17 +36,17 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
                    : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
                                               DateUtils::formatDate(ratecode.dateEnd));
     };
-    const auto updateWeekdayDates = [this] { weekdays->showDatesFrom(fields->value("begin").toDateTime()); };
+    const auto updateWeekdayDates = [this] { weekdayForm->showDatesFrom(fields->value("begin").toDateTime()); };
     fields = new FieldTable(
         this,
         {{"rmtypes",
           "rates_room_types",
-          new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
-          {.check = required("choise_house_type"), .wide = true}},
+          new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
+          {.check = required("choise_house_type"), .takesWholeRow = true}},
          {"begin", "begin_date", new DateField, {.check = validateWithinRatecode, .onEdited = updateWeekdayDates}},
          {"end", "end_date", endDate,
           FieldRules{.check = validateWithinRatecode, .rangeBegin = {"begin", "eff_ju_invalid"}}}});
-    layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdays}, stretch},
+    layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdayForm}, stretch},
                       createOkCancelButtons("preview", [this] { requestPreview(); }));
 }
 
@@ -62,11 +62,11 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     fields->show(QVariantMap{{"rmtypes", rateSelection.roomType()},
                              {"begin", begin},
                              {"end", hasSelectedDay ? begin : rateSelection.ratecode()->dateEnd}});
-    weekdays->clear();
+    weekdayForm->clear();
     if (hasSelectedDay)
-        weekdays->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
-                                    priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
-    weekdays->showDatesFrom(begin);
+        weekdayForm->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
+                                       priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
+    weekdayForm->showDatesFrom(begin);
     fields->control("begin")->setFocus();
     startTrackingChanges();
 }
@@ -76,7 +76,7 @@ WeekdayPrices WeekdayPriceEditor::enteredPrices() const
     WeekdayPrices prices{
         fields->text("rmtypes"), fields->value("begin").toDateTime(), fields->value("end").toDateTime(), {}};
     for (int day = 0; day < 7; ++day)
-        prices.prices[size_t(day)] = weekdays->fields->text(weekdayFieldName(day));
+        prices.prices[size_t(day)] = weekdayForm->fields->text(weekdayFieldName(day));
     return prices;
 }
 

@@ -28,5 +28,5 @@ private:
     RateSelection &rateSelection;
     FieldTable *fields;
     DateField *endDate;
-    WeekdayForm *weekdays;
+    WeekdayForm *weekdayForm;
 };

@@ -25,8 +25,8 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
                     {.field = "overQuan",
                      .title = "super_res_vy_super_res_set",
                      .width = 110,
-                     .editor = [](QWidget *parent,
-                                  const QVariant &) { return new NumericTextinput({.floatFigure = 0}, parent); }},
+                     .createEditor = [](QWidget *parent,
+                                        const QVariant &) { return new NumericTextinput({.floatFigure = 0}, parent); }},
                     {.title = "percent_vy_super_res_set",
                      .width = 90,
                      .text =

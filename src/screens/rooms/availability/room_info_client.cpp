@@ -25,7 +25,7 @@ static QDate today() { return DateUtils::serverTime().date(); }
 RoomInfoClient::RoomInfoClient()
     : startDate(new DateField)
     , previousWeekButton(new QPushButton(icon("left"), {}))
-    , excludeOverbookingBox(new QCheckBox)
+    , excludeOverbookingCheckBox(new QCheckBox)
     , availabilityGrid(new Grid)
 {
     setRefreshEnable(true);
@@ -37,8 +37,8 @@ RoomInfoClient::RoomInfoClient()
     auto *limitsButton = pushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
     setTip(previousWeekButton, "availability_earlier");
     setTip(nextWeekButton, "availability_later");
-    setText(excludeOverbookingBox, "availability_min");
-    Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, excludeOverbookingBox, stretch,
+    setText(excludeOverbookingCheckBox, "availability_min");
+    Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, excludeOverbookingCheckBox, stretch,
                limitsButton, pushButton("availability_rebuild", this, [this] { recalculateAvailability(); })},
            {availabilityGrid, 1}}
         .attachTo(this);
@@ -50,7 +50,7 @@ RoomInfoClient::RoomInfoClient()
             [this] { setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), -1, today())); });
     connect(nextWeekButton, &QPushButton::clicked, this,
             [this] { setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), 1, today())); });
-    connect(excludeOverbookingBox, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
+    connect(excludeOverbookingCheckBox, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
     connect(Language::instance(), &Language::textsChanged, this, [this] {
         if (openFlag())
             refresh();
@@ -77,7 +77,7 @@ void RoomInfoClient::refresh()
 {
     RoomOccQueryDto query;
     query.startDate = startDate->selectedDate();
-    query.isMinSal = excludeOverbookingBox->isChecked() ? "T" : "F";
+    query.isMinSal = excludeOverbookingCheckBox->isChecked() ? "T" : "F";
     const LookupScope lookupScope(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
         query, {},

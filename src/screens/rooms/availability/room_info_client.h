@@ -24,7 +24,7 @@ private:
 
     DateField *startDate;
     QPushButton *previousWeekButton;
-    QCheckBox *excludeOverbookingBox;
+    QCheckBox *excludeOverbookingCheckBox;
     Grid *availabilityGrid;
     StaleReplyFilter latestAvailabilityRequest;
 };

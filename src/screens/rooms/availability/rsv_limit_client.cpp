@@ -9,7 +9,7 @@
 #include "screens/rooms/availability/edit_room_over_quan_wnd.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/dates/weekday_boxes.h"
+#include "ui/dates/weekday_check_boxes.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
 
@@ -21,14 +21,17 @@ RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
     limit.startDate = limit.endDate = value(row, "occ_date").toDateTime();
-    limit.day = WeekdayBoxes::valueFor(limit.startDate.date());
+    limit.day = WeekdayCheckBoxes::valueFor(limit.startDate.date());
     limit.roomType = value(row, "rmtype").toString();
     limit.roomClass = value(row, "rmclass").toString();
     limit.overBookingNum = value(row, "overbook_num").toString();
     return limit;
 }
 
-auto *createRoomTypeInput() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
+auto *createRoomTypeInput()
+{
+    return new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f"));
+}
 
 // Creates the fields for a period and a room type.
 QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
@@ -40,8 +43,9 @@ QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"startDate"}}},
             {"roomType", "room_type", type,
-             FieldRules{.check = required("choise_house_type", isKnownRoomType), .wide = true}},
-            {"day", "week_k", new WeekdayBoxes, FieldRules{.check = required("wjb_selectweed"), .wide = true}}};
+             FieldRules{.check = required("choise_house_type", isKnownRoomType), .takesWholeRow = true}},
+            {"day", "week_k", new WeekdayCheckBoxes,
+             FieldRules{.check = required("wjb_selectweed"), .takesWholeRow = true}}};
 }
 
 } // namespace
@@ -49,9 +53,9 @@ QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
 RsvLimitClient::RsvLimitClient()
 {
     setRefreshEnable(true);
-    auto *weekdayBoxes = new WeekdayBoxes;
-    weekdayBoxes->setValue(WeekdayBoxes::everyDay);
-    limitList =
+    auto *weekdayBoxes = new WeekdayCheckBoxes;
+    weekdayBoxes->setValue(WeekdayCheckBoxes::everyDay);
+    limitListView =
         new ListView({.source =
                           [this](const ListQuery &query, const Callback<Container> &show) {
                               auto limit = query.record<RsvLimitQueryDto>();
@@ -72,61 +76,61 @@ RsvLimitClient::RsvLimitClient()
                                   "endDate",
                                   {.rangeBegin = {.field = "startDate", .disablesDaysAfterEnd = true},
                                    .isBesidePreviousField = true}},
-                                 {"week_k", weekdayBoxes, "day", {.wide = true}}},
+                                 {"week_k", weekdayBoxes, "day", {.takesWholeRow = true}}},
                       .pageSize = 20});
     const auto refuseWithoutSelection = [](const QVariant &limit) {
         return limit.isValid() ? "" : "comm_select_one_recond";
     };
     auto *actions = new SelectedRowActions(
-        limitList,
+        limitListView,
         {{.caption = "add_label",
           .icon = "add",
           .permission = "rsv!setob",
-          .call =
+          .execute =
               [this](const QVariant &, const CompletionHandler &done) {
                   RsvLimitQueryDto limit;
                   limit.startDate = limit.endDate = DateUtils::bizDate;
-                  limit.day = WeekdayBoxes::everyDay;
+                  limit.day = WeekdayCheckBoxes::everyDay;
                   openLimitForm(limit, done);
               }},
          {.caption = "modify_label",
           .icon = "edit",
           .permission = "rsv!setob",
           .refusalReason = refuseWithoutSelection,
-          .call = [this](const QVariant &row,
-                         const CompletionHandler &done) { openLimitForm(rowToOverbookingLimit(row), done); }},
+          .execute = [this](const QVariant &row,
+                            const CompletionHandler &done) { openLimitForm(rowToOverbookingLimit(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .permission = "rsv!setob",
           .refusalReason = refuseWithoutSelection,
-          .call = [this](const QVariant &row,
-                         const CompletionHandler &done) { openLimitRemovalForm(rowToOverbookingLimit(row), done); }},
+          .execute = [this](const QVariant &row,
+                            const CompletionHandler &done) { openLimitRemovalForm(rowToOverbookingLimit(row), done); }},
          {.caption = "super_res_set",
           .icon = "settings",
           .permission = "rsv!setob!comset",
-          .call = [](const QVariant &, const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
+          .execute = [](const QVariant &, const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
          createReturnHomeAction()},
         "modify_label");
-    Column{new ActionBar(actions), {limitList, 1}}.attachTo(this);
+    Column{new ActionBar(actions), {limitListView, 1}}.attachTo(this);
 }
 
 void RsvLimitClient::opened()
 {
-    limitList->grid->setFocus();
+    limitListView->grid->setFocus();
     refresh();
 }
 
 void RsvLimitClient::refresh()
 {
     if (listId.isSet())
-        return limitList->reload();
+        return limitListView->reload();
     CodeFacadeService::getSysListMetaByCode("rsv_limit",
                                             {contextWhileOpen(), [this](const std::optional<SysListMeta> &list) {
                                                  if (!list)
                                                      return;
                                                  listId = list->id;
-                                                 limitList->setPageSize(list->pageSize);
-                                                 limitList->search();
+                                                 limitListView->setPageSize(list->pageSize);
+                                                 limitListView->search();
                                              }});
 }
 
@@ -143,7 +147,7 @@ void RsvLimitClient::openLimitForm(const RsvLimitQueryDto &limit, const Completi
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
     auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
-    limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.wide = true}}
+    limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.takesWholeRow = true}}
                 << FormField{"overBookingNum",
                              "super_res",
                              overbookedRoomsInput,

@@ -21,6 +21,6 @@ private:
     void openLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
     void openLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
 
-    ListView *limitList;
+    ListView *limitListView;
     Num listId; // the server's id for the list
 };

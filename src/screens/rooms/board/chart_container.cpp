@@ -100,7 +100,7 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
     updateRoomCounts();
 }
 
-void ChartContainer::setItemFilter(const Filter &newFilter)
+void ChartContainer::setRoomFilter(const Filter &newFilter)
 {
     roomFilter = newFilter;
     layOutTiles();
@@ -463,13 +463,13 @@ void ChartContainer::mouseMoveEvent(QMouseEvent *event)
     const int tile = findTileAt(event->pos());
     const auto rmno = tile < 0 ? QString() : roomTiles[tile].room.rmno;
     if (rmno != hoveredRoomNumber)
-        Q_EMIT roomHovered(hoveredRoomNumber = rmno);
+        Q_EMIT hoveredRoomChanged(hoveredRoomNumber = rmno);
 }
 
 void ChartContainer::leaveEvent(QEvent *)
 {
     if (!hoveredRoomNumber.isEmpty())
-        Q_EMIT roomHovered(hoveredRoomNumber = QString());
+        Q_EMIT hoveredRoomChanged(hoveredRoomNumber = QString());
 }
 
 // Up and down move to the nearest tile of the next line.
@@ -502,7 +502,7 @@ int ChartContainer::findAdjacentTile(int key) const
     return nearestTile;
 }
 
-void ChartContainer::rejectTypedNumber()
+void ChartContainer::rejectTypedRoomNumber()
 {
     const auto number = std::exchange(typedRoomNumber, {});
     const auto *rejectionReason = findTileOfRoom(number) < 0 ? "room_unknown" : "board_nothing_found";
@@ -525,7 +525,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Space:
         if (currentTile < 0)
-            return rejectTypedNumber();
+            return rejectTypedRoomNumber();
         typedRoomNumber.clear();
         return toggleTileSelection(currentTile);
     case Qt::Key_Return:
@@ -533,7 +533,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         if (OCContainer::isEnterIgnored(this))
             return;
         if (currentTile < 0 && !typedRoomNumber.isEmpty())
-            return rejectTypedNumber();
+            return rejectTypedRoomNumber();
         // Enter after typing a number adds that room.
         const bool hadTypedNumber = !std::exchange(typedRoomNumber, {}).isEmpty();
         if (currentTile >= 0 && allowsMultiSelection &&

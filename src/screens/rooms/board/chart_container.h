@@ -22,7 +22,7 @@ public:
     void setTileStyle(const RoomStaClass &style);
     void setFloorNames(const QHash<QString, QString> &names);
     void setRooms(const QList<RealTimeRoomSta> &rooms);
-    void setItemFilter(const RoomBoard::Filter &newFilter);
+    void setRoomFilter(const RoomBoard::Filter &newFilter);
     // Makes the tiles so small that all rooms are visible at once.
     void setOverviewMode(bool on);
     // Paints a tile of the overview. It shows the state by its pattern instead of letters: filled if occupied, with a
@@ -51,7 +51,7 @@ Q_SIGNALS:
     // first Enter then adds this room to the selection, and only the next Enter emits the signal.
     void roomActivated(const QString &rmno);
     // The number is empty if the mouse has left the tiles.
-    void roomHovered(const QString &rmno);
+    void hoveredRoomChanged(const QString &rmno);
     void scrolled();
     // `counts` contains the number of rooms that each filter button would show, and `all` the number of all rooms.
     void roomCountsChanged(const QList<int> &counts, int all);
@@ -88,7 +88,7 @@ private:
     void updateRoomCounts();
     void toggleTileSelection(int tile);
     void setCurrentTile(int tile); // negative for none
-    void rejectTypedNumber();
+    void rejectTypedRoomNumber();
     int findTileAt(QPoint point) const;
     int findAdjacentTile(int key) const;
     int findTileOfRoom(const QString &rmno) const { return tileIndexByRoomNumber.value(rmno.toUpper(), -1); }

@@ -47,7 +47,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     }))
 {
     const auto fetchRatecodes = [this](const SuggestCallback &answer) {
-        pricing.listRatecodes(answer, BackgroundScope::current()->onFailure);
+        pricing.fetchRatecodes(answer, BackgroundScope::current()->onFailure);
     };
     rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);
     coderateHour = new SuggestDataInput(SuggestHourRateCode, fetchRatecodes);
@@ -67,7 +67,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     }
     priceRowLayout->addStretch();
     priceRowLayout.attachTo(priceRow);
-    Column{Row{noMargin, caption, {roomNumbersInput, 1}, rsvClassSuggest, stayLengthCaption, liveTime, ok, cancel},
+    Column{Row{noMargin, captionLabel, {roomNumbersInput, 1}, rsvClassSuggest, stayLengthCaption, liveTime, ok, cancel},
            Row{noMargin,
                guestType,
                {guestTypeInVip, 1},
@@ -85,14 +85,14 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connect(liveTime, &QSpinBox::valueChanged, this, &QuickBookingPanel::updateDeparture);
     connect(guestType, &ButtonBar::changed, this, [this] {
         const bool wasHourly = isHourly();
-        showFieldsForGuestType();
+        resetFieldsForGuestType();
         resetStayTemplate();
         if (isHourly() != wasHourly) // the number now means hours instead of nights, or vice versa
             resetStayLength();
     });
     // After selecting the kind of guest, the user types a name or number.
     connect(guestType, &ButtonBar::pressed, this, [this](int type) {
-        auto *nextField = type == Vip ? static_cast<QWidget *>(vipInput) : companyInput;
+        auto *nextField = type == Member ? static_cast<QWidget *>(vipInput) : companyInput;
         runAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
     connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
@@ -101,11 +101,11 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
             [this](const MemberWithCardDto &holder) { fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
         field->holdsFocusUntilLoaded = true; // otherwise, the previous rate code would be used
-        connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
+        connect(field, &DropField::changed, this, [this, field] { pricing.applySelectedRatecode(field->text()); });
     }
     connect(&pricing, &Pricing::rateFieldsChanged, this, &QuickBookingPanel::updateFieldsFromTemplate);
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
-            [this](const QStringList &codes) { pricing.chooseRatecode(codes.first()); });
+            [this](const QStringList &codes) { pricing.applySelectedRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
             [this](const QString &code) { visibleRatecodeInput()->showInvalidCode(code); });
     connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
@@ -139,10 +139,10 @@ QString QuickBookingPanel::selectedGuestTypeCode() const
 void QuickBookingPanel::start(Mode newMode)
 {
     bookingMode = newMode;
-    ::setText(caption, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
+    ::setText(captionLabel, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
     setRoomNumbersText({});
-    guestType->setSelectedIndex(Vip);
+    guestType->setSelectedIndex(Member);
     rsvClassSuggest->setSelectedIndex(0);
     const bool canChangeRates =
         UserManager::checkAuth(bookingMode == Reserve ? "resrv!ratechange" : "recept!chgrate") == u"1";
@@ -150,16 +150,16 @@ void QuickBookingPanel::start(Mode newMode)
         rate->clearValues();
         rate->setReadOnly(!canChangeRates);
     }
-    showFieldsForGuestType();
+    resetFieldsForGuestType();
     resetStayTemplate();
     resetStayLength();
     show();
 }
 
 // Shows the fields for the selected kind of guest, and clears the data of the previous guest.
-void QuickBookingPanel::showFieldsForGuestType()
+void QuickBookingPanel::resetFieldsForGuestType()
 {
-    const bool isVip = guestType->selectedIndex() == Vip;
+    const bool isVip = guestType->selectedIndex() == Member;
     latestMemberLookup.discardPending();
     pendingMemberLookup.reset();
     selectedMember.reset();
@@ -189,12 +189,12 @@ void QuickBookingPanel::resetStayTemplate()
         base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
         base.salesman = selectedMember->salesman;
         if (!isHourly())
-            pricing.chooseCard(selectedMember->cardNo, selectedMember->isSelf);
+            pricing.applySelectedCard(selectedMember->cardNo, selectedMember->isSelf);
     } else if (const auto company = companyInput->selectedCompany(); company.isValid()) {
         const auto defaultRatecode = base.ratecode;
-        pricing.chooseCompany(company);
+        pricing.applySelectedCompany(company);
         if (base.ratecode.isEmpty())
-            pricing.chooseRatecode(defaultRatecode);
+            pricing.applySelectedRatecode(defaultRatecode);
     }
     updateFieldsFromTemplate();
 }
@@ -223,7 +223,7 @@ void QuickBookingPanel::updateFieldsFromTemplate()
     if (isListOutdated || visibleRatecodeField->text() != stayTemplate.masterBase.ratecode)
         visibleRatecodeField->setText(stayTemplate.masterBase.ratecode);
     visibleRatecodeField->setEditable(!pricing.isRatecodeFixedByCard());
-    updateRoomRates();
+    updateRateEditors();
 }
 
 QStringList QuickBookingPanel::selectBookableRooms(const QList<RealTimeRoomSta> &rooms)
@@ -243,12 +243,12 @@ QStringList QuickBookingPanel::selectBookableRooms(const QList<RealTimeRoomSta> 
         numbers << room.rmno;
     }
     setRoomNumbersText(numbers);
-    updateRoomRates();
+    updateRateEditors();
     return numbers;
 }
 
 // Shows the rate of each selected room type. An edited rate is kept when other room types are added or removed.
-void QuickBookingPanel::updateRoomRates()
+void QuickBookingPanel::updateRateEditors()
 {
     QMap<QString, int> roomCountByType;
     for (const auto &room : std::as_const(selectedRooms))
@@ -301,9 +301,9 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
     notifyGuestInputFinished(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
     const auto showHolderAndBook = [this, isSelf, memberLookupToken,
                                     notifyGuestInputFinished](const VipGuestInfoDto &holder) {
-        if (guestType->selectedIndex() != Vip) {
-            guestType->setSelectedIndex(Vip);
-            showFieldsForGuestType();
+        if (guestType->selectedIndex() != Member) {
+            guestType->setSelectedIndex(Member);
+            resetFieldsForGuestType();
         }
         selectedMember = holder;
         selectedMember->isSelf = isSelf;
@@ -335,7 +335,7 @@ void QuickBookingPanel::submitSelection()
         for (const auto &room : std::as_const(selectedRooms))
             if (isRoomDirty(room.rmno))
                 dirtyRooms << room.rmno;
-        return confirmDirtyRooms(dirtyRooms.join(", "), {this, [this] { validateRatesAndCheckIn(0); }});
+        return confirmDirtyRoomCheckIn(dirtyRooms.join(", "), {this, [this] { validateRatesAndCheckIn(0); }});
     }
     QHash<QString, Money> editedRates;
     for (const auto *rate : std::as_const(rateEditors))
@@ -363,10 +363,10 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
         if (const auto error = rate->bookingHoursError(hourlyStayTime); !error.isEmpty())
             return void(rejectField(liveTime, error));
     pricing.validateRatecode(
-        {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { sendCheckIns(); }});
+        {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { checkInSelectedRooms(); }});
 }
 
-void QuickBookingPanel::sendCheckIns()
+void QuickBookingPanel::checkInSelectedRooms()
 {
     if (const auto error = QuickStays::duplicateDocumentError(stayTemplate, selectedRooms.size()); !error.isEmpty())
         return void(TheAlert::show(error));

@@ -39,22 +39,22 @@ Q_SIGNALS:
     void memberInputFinished();
 
 private:
-    enum GuestType { Vip, Company, BookingSource };
+    enum GuestType { Member, Company, BookingSource };
 
     bool isHourly() const;
     QString selectedGuestTypeCode() const;
     SuggestDataInput *visibleRatecodeInput() const { return isHourly() ? coderateHour : rateCodeInput; }
-    void showFieldsForGuestType();
+    void resetFieldsForGuestType();
     void resetStayTemplate();
     void updateDeparture();
     void resetStayLength();
     void updateFieldsFromTemplate();
-    void updateRoomRates();
+    void updateRateEditors();
     void openMemberSearch(bool isTyped);
     void handleMemberSelection(const QString &action, const QVariant &card);
     void fetchAndApplyMember(const QString &cardNo, bool isSelf);
     void validateRatesAndCheckIn(int firstRateEditor);
-    void sendCheckIns();
+    void checkInSelectedRooms();
 
     const std::function<bool(const QString &rmno)> isRoomDirty;
     Mode bookingMode = Reserve;

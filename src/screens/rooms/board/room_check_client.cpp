@@ -25,7 +25,7 @@ namespace {
 
 constexpr struct
 {
-    const char *text, *soundOption;
+    const char *text, *soundFileOptionName;
     QRgb colour;
 } requestTypeStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333},
                          {"the_room", "sound_openroom", 0x00FFFF},
@@ -40,7 +40,7 @@ int intervalOptionSeconds(const char *item, int defaultSeconds)
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
 
 // Requests of different types may have the same id.
-QString requestTypeAndId(const QVariant &row)
+QString requestKey(const QVariant &row)
 {
     const auto request = toRequest(row);
     return request.checkType + request.id.toString();
@@ -69,12 +69,12 @@ QList<GridColumn> createRequestColumns()
     });
     type.icon = [](const QVariant &row) {
         const auto kind = kindOf(toRequest(row));
-        return kind ? createColourIcon(QColor::fromRgb(requestTypeStyles[*kind].colour)) : QIcon();
+        return kind ? createColourSquareIcon(QColor::fromRgb(requestTypeStyles[*kind].colour)) : QIcon();
     };
     auto rental =
         createComputedColumn("rental", 75, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; });
     rental.icon = [](const QVariant &row) {
-        return toRequest(row).isRental == u"0" ? QIcon() : createColourIcon(Qt::red);
+        return toRequest(row).isRental == u"0" ? QIcon() : createColourSquareIcon(Qt::red);
     };
     const auto requestStateText = [](const RoomCheckReportInfoDto &request) {
         return Language::text(isDone(request) ? "complete" : request.sta == u"1" ? "reply" : "the_report");
@@ -168,12 +168,12 @@ QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequest
              .keys = '1',
              .isShown = createQuickRequestPredicate(false),
              .refusalReason = noValidSelectionError,
-             .call = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
+             .execute = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
              .keys = '2',
              .isShown = createQuickRequestPredicate(false),
              .refusalReason = noValidSelectionError,
-             .call = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
+             .execute = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
              .keys = '1',
              .isShown = createQuickRequestPredicate(true),
@@ -182,14 +182,14 @@ QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequest
                  [](const SelectedRequests &selected) {
                      return LanguageUtil::getMessage(Language::text("queue_clear_question"), selected.requests.size());
                  },
-             .call = clearQuickRoomRequests}};
+             .execute = clearQuickRoomRequests}};
 }
 
 } // namespace
 
 RoomCheckClient::RoomCheckClient()
     : requestListRefreshTask(20, [this] { reloadRequestList(true); })
-    , secondTimer(1, [this] { updateEachSecond(); })
+    , oneSecondTimer(1, [this] { updateWaitingTimesAndAlert(); })
     , guestClassButtons(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField)
@@ -197,11 +197,12 @@ RoomCheckClient::RoomCheckClient()
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , alertLabel(new QLabel)
-    , requestList(new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchRequests(show); },
-                                .columns = createRequestColumns(),
-                                .identity = requestTypeAndId,
-                                .allowsMultiSelection = true,
-                                .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
+    , requestListView(
+          new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchRequests(show); },
+                        .columns = createRequestColumns(),
+                        .identity = requestKey,
+                        .allowsMultiSelection = true,
+                        .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
     , taStr(new QPlainTextEdit)
 {
     setRefreshEnable(true);
@@ -232,8 +233,8 @@ RoomCheckClient::RoomCheckClient()
     filterBar->addWidget(guestClassButtons);
     filterBar->addWidget(rmnoInput);
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
-    requestActions = new Actions<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
-        auto requests = requestList->grid->selectedItems<RoomCheckReportInfoDto>();
+    requestActions = new ContextActionList<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
+        auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf(
             [this](const auto &request) { return kindOf(request) != lastSelectedRequestType || isDone(request); });
         return SelectedRequests{lastSelectedRequestType, requests};
@@ -250,19 +251,19 @@ RoomCheckClient::RoomCheckClient()
                btnShuaxin,
                pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            alertLabel,
-           {requestList, 1},
+           {requestListView, 1},
            taStr}
         .attachTo(this);
 
-    requestActions->bindToSelection(requestList);
-    connect(requestList, &ListView::rowsChanged, this, [this] {
+    requestActions->bindToSelection(requestListView);
+    connect(requestListView, &ListView::visibleRowsChanged, this, [this] {
         showRequestCounts();
         if (secondsToNextAlert == 0 && !isAlertPlaying)
             startOrStopAlert();
         else
             updateAlertAndGetSounds();
     });
-    connect(guestClassButtons, &ButtonBar::changed, requestList, &ListView::updateVisibleRows);
+    connect(guestClassButtons, &ButtonBar::changed, requestListView, &ListView::updateVisibleRows);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
@@ -280,7 +281,7 @@ RoomCheckClient::RoomCheckClient()
             [this](bool on) { on ? requestListRefreshTask.start() : requestListRefreshTask.stop(); });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
-    connect(requestList->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequestDetails);
+    connect(requestListView->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequestDetails);
     callOnLanguageChange(this, [this] { showRequestCounts(); });
 }
 
@@ -297,15 +298,15 @@ void RoomCheckClient::opened()
     isAlertPlaying = false;
     if (cbRefresh->isChecked())
         requestListRefreshTask.start();
-    secondTimer.start();
+    oneSecondTimer.start();
     reloadRequestList(false);
-    requestList->setFocus();
+    requestListView->setFocus();
 }
 
 void RoomCheckClient::closed()
 {
     requestListRefreshTask.stop();
-    secondTimer.stop();
+    oneSecondTimer.stop();
     soundPlayer.stop();
 }
 
@@ -321,7 +322,7 @@ void RoomCheckClient::reloadRequestList(bool quietly)
     std::optional<IgnoreFailuresScope> backgroundCallScope;
     if (quietly)
         backgroundCallScope.emplace();
-    requestList->reload();
+    requestListView->reload();
 }
 
 QVariantList RoomCheckClient::filterRows(QVariantList rows) const
@@ -343,8 +344,8 @@ void RoomCheckClient::handleRequestTypeToggled(int kind, bool on)
             requestTypeButtons[i]->setChecked(i == kindCount);
     else if (on)
         requestTypeButtons[kindCount]->setChecked(false);
-    requestList->updateVisibleRows();
-    requestList->setFocus();
+    requestListView->updateVisibleRows();
+    requestListView->setFocus();
 }
 
 GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guestClassButtons->selectedIndex()); }
@@ -352,7 +353,7 @@ GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guest
 void RoomCheckClient::showRequestCounts()
 {
     const auto counts =
-        countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->fetchedRows()), selectedGuestClass());
+        countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()), selectedGuestClass());
     RoomCounts totalCount;
     const auto setButtonText = [this](int i, const char *text, const RoomCounts &count) {
         requestTypeButtons[i]->setText(
@@ -368,7 +369,7 @@ void RoomCheckClient::showRequestCounts()
 
 void RoomCheckClient::showSelectedRequestDetails()
 {
-    const auto row = requestList->grid->selectedItem();
+    const auto row = requestListView->grid->selectedItem();
     if (!row.isValid()) {
         latestGuestSummaryRequest.discardPending();
         return taStr->clear();
@@ -385,11 +386,11 @@ void RoomCheckClient::showSelectedRequestDetails()
 
 void RoomCheckClient::selectRequestOfEnteredRoom()
 {
-    const auto *rows = requestList->grid->model();
+    const auto *rows = requestListView->grid->model();
     for (int i = 0; i < rows->rowCount(); ++i)
         if (value(rows->row(i), "rmno").toString() == rmnoInput->text()) {
-            requestList->grid->selectRow(i);
-            requestList->setFocus();
+            requestListView->grid->selectRow(i);
+            requestListView->setFocus();
             return;
         }
     rmnoInput->selectAll();
@@ -397,14 +398,14 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
 
 QStringList RoomCheckClient::updateAlertAndGetSounds()
 {
-    isSilentForAnswered = isSilentForAnswered || isOptionOn("house", "check_open_close_sound");
-    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->fetchedRows()),
-                                         selectedGuestClass(), isSilentForAnswered);
+    mutesAnsweredRequests = mutesAnsweredRequests || isOptionOn("house", "check_open_close_sound");
+    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
+                                         selectedGuestClass(), mutesAnsweredRequests);
     QStringList waitingTexts, soundFiles;
     for (const auto kind : {Arrival, Departure, Quick})
         if (counts[kind].waiting > 0) {
             waitingTexts << Language::text(requestTypeStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
-            soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].soundOption));
+            soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].soundFileOptionName));
         }
     soundFiles.removeAll({});
     alertLabel->setVisible(cbSound->isChecked() && !waitingTexts.isEmpty());
@@ -427,9 +428,9 @@ void RoomCheckClient::startOrStopAlert()
                              }});
 }
 
-void RoomCheckClient::updateEachSecond()
+void RoomCheckClient::updateWaitingTimesAndAlert()
 {
-    requestList->grid->viewport()->update(); // updates the waiting times
+    requestListView->grid->viewport()->update(); // updates the waiting times
     if (!alertLabel->isHidden())
         setStyleClass(alertLabel, secondsToNextAlert % 2 ? "warning" : "");
     if (secondsToNextAlert > 0 && --secondsToNextAlert == 0)

@@ -39,16 +39,16 @@ private:
     void selectRequestOfEnteredRoom();
     QStringList updateAlertAndGetSounds();
     void startOrStopAlert();
-    void updateEachSecond();
+    void updateWaitingTimesAndAlert();
 
     std::optional<RoomCheckQueue::Kind> lastSelectedRequestType; // type of the request that was selected last
     QString dateFilter;
-    bool isSilentForAnswered = false; // no sound for requests that were answered already
+    bool mutesAnsweredRequests = false; // no sound for requests that were answered already
     int secondsToNextAlert = 0;
     bool isAlertPlaying = false;
     SoundPlayer soundPlayer;
     StaleReplyFilter latestGuestSummaryRequest;
-    PeriodicTask requestListRefreshTask, secondTimer;
+    PeriodicTask requestListRefreshTask, oneSecondTimer;
 
     QList<QPushButton *> requestTypeButtons; // one for each type of request; the last button means all types
     ButtonBar *guestClassButtons;
@@ -57,6 +57,6 @@ private:
     QCheckBox *cbjilu, *cbRefresh, *cbSound;
     ActionList *requestActions;
     QLabel *alertLabel;
-    ListView *requestList;
+    ListView *requestListView;
     QPlainTextEdit *taStr;
 };

@@ -36,7 +36,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
     roomTypeLabel->setText(rmtype + u'*' + QString::number(rooms));
     show();
     const QStringList rateQuery{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
-    if (std::exchange(lastRateQuery, rateQuery) == rateQuery)
+    if (std::exchange(lastRateQueryKey, rateQuery) == rateQuery)
         return;
     stayForRate = stayTemplate;
     stayForRate.masterBase.rmtype = rmtype;
@@ -50,7 +50,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
 
 void RoomRateEditor::clearValues()
 {
-    lastRateQuery.clear();
+    lastRateQueryKey.clear();
     stayForRate = {};
     rateInput->clear();
     hide();

@@ -36,7 +36,7 @@ Q_SIGNALS:
 private:
     FMasterDto stayForRate;
     Pricing pricing;
-    QStringList lastRateQuery;
+    QStringList lastRateQueryKey;
     QLabel *roomTypeLabel;
     NumericTextinput *rateInput;
 };

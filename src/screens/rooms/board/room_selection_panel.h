@@ -17,7 +17,7 @@ public:
     RoomSelectionPanel()
     {
         setStyleClass(this, "band");
-        setStyleClass(caption, "title");
+        setStyleClass(captionLabel, "title");
         setPlaceholder(roomNumbersInput, "board_press_rooms");
         setDefaultButton(ok);
     }
@@ -35,7 +35,7 @@ protected:
         clearFieldError(roomNumbersInput);
     }
 
-    QLabel *const caption = new QLabel;
+    QLabel *const captionLabel = new QLabel;
     QLineEdit *const roomNumbersInput = new QLineEdit;
     QPushButton *const ok = pushButton("okLabel", this, [this] {
         FieldTable::submit(this, {this, [this] { submitSelection(); }});

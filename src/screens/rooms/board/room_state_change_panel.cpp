@@ -108,7 +108,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
     Row{noMargin, "board_out_from", firstDayField, "board_out_until", endDayField}.attachTo(periodRow);
     Row{noMargin, responsibleDepartmentButtons, "board_reason", {reasonInput, 1}, "board_remark", {remarkInput, 1}}
         .attachTo(reasonRow);
-    Column{Row{noMargin, caption, {roomNumbersInput, 1}, {housekeeperRow, 1}, newCleanlinessButtons, ok, cancel},
+    Column{Row{noMargin, captionLabel, {roomNumbersInput, 1}, {housekeeperRow, 1}, newCleanlinessButtons, ok, cancel},
            Row{noMargin, periodRow, {reasonRow, 1}}}
         .attachTo(this);
     // Selected rooms alone don't count as unsaved input.
@@ -143,7 +143,7 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
 void RoomStateChangePanel::openForChange(const RoomStateChange &newChange)
 {
     currentChange = &newChange;
-    ::setText(caption, currentChange->selectedRoomsTextKey);
+    ::setText(captionLabel, currentChange->selectedRoomsTextKey);
     for (auto *input : findChildren<SuggestDataInput *>())
         input->invalidateSuggestedRecords();
     const auto today = DateUtils::serverTime().date();

@@ -105,7 +105,7 @@ RoomStatusView::RoomStatusView()
             itemFilter.clearSelection();
             for (auto *stateButton : std::as_const(stateFilterButtons))
                 stateButton->setChecked(false);
-            roomBoard->setItemFilter(itemFilter);
+            roomBoard->setRoomFilter(itemFilter);
         }
     });
     connect(overviewButton, &QPushButton::toggled, roomBoard, &ChartContainer::setOverviewMode);
@@ -117,7 +117,7 @@ RoomStatusView::RoomStatusView()
     });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideRoomToolTip();
-        roomBoard->setItemFilter(itemFilter);
+        roomBoard->setRoomFilter(itemFilter);
     });
     connect(quickCheckInContainer, &QuickBookingPanel::guestsCheckedIn, this, &RoomStatusView::openCheckedInStays);
     connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoard,
@@ -138,7 +138,7 @@ RoomStatusView::RoomStatusView()
     connect(roomBoard, &ChartContainer::roomCountsChanged, this, &RoomStatusView::showRoomCounts);
     toolTipDelayTimer.setSingleShot(true);
     connect(&toolTipDelayTimer, &QTimer::timeout, this, [this] { showRoomToolTip(toolTipRoomNumber); });
-    connect(roomBoard, &ChartContainer::roomHovered, this, [this](const QString &rmno) {
+    connect(roomBoard, &ChartContainer::hoveredRoomChanged, this, [this](const QString &rmno) {
         if (!isOptionOn("house", "mouse_over_is_show_tips") || isSelectingRooms())
             return;
         hideRoomToolTip();
@@ -148,7 +148,7 @@ RoomStatusView::RoomStatusView()
     });
     connect(roomToolTip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
     connect(roomToolTip, &RoomToolTip::checkInRequested, this, &RoomStatusView::openCheckIn);
-    connect(roomToolTip, &RoomToolTip::reservationRequested, this, &RoomStatusView::openNewReservation);
+    connect(roomToolTip, &RoomToolTip::newReservationRequested, this, &RoomStatusView::openNewReservation);
     callOnLanguageChange(this, [this] { showRoomCounts(roomCountByState, totalRooms); });
 }
 
@@ -303,7 +303,7 @@ void RoomStatusView::roomFilter(int pressedToggle)
             stateFilterButtons[i]->setChecked(false);
     if (stateFilterButtons[pressedToggle]->isChecked())
         itemFilter.setSelected(Filter::Status, RoomBoard::stateFilterButtons()[pressedToggle].code, true);
-    roomBoard->setItemFilter(itemFilter);
+    roomBoard->setRoomFilter(itemFilter);
 }
 
 void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
@@ -314,8 +314,8 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
         stateFilterButtons[i]->setText(Language::text(RoomBoard::stateFilterButtons()[i].text) + u' ' +
                                        QString::number(roomCountByState.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
-        stateFilterButtons[i]->setIcon(
-            createColourIcon(ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
+        stateFilterButtons[i]->setIcon(createColourSquareIcon(
+            ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
@@ -445,11 +445,11 @@ void RoomStatusView::openStayOrCheckIn(const QString &rmno)
     if (room->occSta != u"O")
         return room->roomSta == u"O" || room->roomSta == u"S" ? showRoomToolTip(rmno) : openCheckIn(rmno);
     hideRoomToolTip();
-    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {contextWhileOpen(), [](const RoomToopTip &answer) {
-                                                        for (const auto &stay : answer.lrif)
-                                                            if (stay.sta == StaySta::IN_HOUSE)
-                                                                return openStay(stay.accntId.toDouble());
-                                                    }});
+    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {}, {contextWhileOpen(), [](const RoomToopTip &answer) {
+                                                                   for (const auto &stay : answer.lrif)
+                                                                       if (stay.sta == StaySta::IN_HOUSE)
+                                                                           return openStay(stay.accntId.toDouble());
+                                                               }});
 }
 
 // Opens the check-in form for the guest expected in this room, or for a walk-in if none is expected.
@@ -469,7 +469,7 @@ void RoomStatusView::openCheckIn(const QString &rmno)
         Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
     };
     hideRoomToolTip();
-    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {contextWhileOpen(), openStayOrWalkIn});
+    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {}, {contextWhileOpen(), openStayOrWalkIn});
 }
 
 void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)

@@ -17,7 +17,7 @@
 namespace {
 
 // A button that shortens a long name with an ellipsis.
-class GuestLinkButton : public QPushButton
+class ElidedTextButton : public QPushButton
 {
 public:
     using QPushButton::QPushButton;
@@ -78,7 +78,7 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
     addTextLine(tip.feature, "muted");
     addTextLine(tip.remark);
     for (const auto &stay : tip.lrif) {
-        auto *guestLink = new GuestLinkButton(stay.name.isEmpty() ? stay.accntId : stay.name);
+        auto *guestLink = new ElidedTextButton(stay.name.isEmpty() ? stay.accntId : stay.name);
         setStyleClass(guestLink, "caption");
         connect(guestLink, &QPushButton::clicked, this,
                 [this, id = Num(stay.accntId.toDouble())] { Q_EMIT openStayRequested(id); });
@@ -101,7 +101,7 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
         auto *buttonRow = new QWidget;
         auto *checkInButton = pushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(shownRoom.rmno); });
         auto *reservationButton =
-            pushButton("res_model", this, [this] { Q_EMIT reservationRequested(shownRoom.rmno); });
+            pushButton("res_model", this, [this] { Q_EMIT newReservationRequested(shownRoom.rmno); });
         checkInButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER));
         reservationButton->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
         Row{noMargin, checkInButton, reservationButton, stretch}.attachTo(buttonRow);

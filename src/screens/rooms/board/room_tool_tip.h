@@ -23,7 +23,7 @@ public:
 Q_SIGNALS:
     void openStayRequested(Num id);
     void checkInRequested(const QString &rmno);
-    void reservationRequested(const QString &rmno);
+    void newReservationRequested(const QString &rmno);
 
 private:
     void addTextLine(const QString &text, const char *look = nullptr);

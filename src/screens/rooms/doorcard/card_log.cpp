@@ -84,7 +84,7 @@ ListView *createDoorCardLogList(const QString &stay)
                                     {"guest_name", new QLineEdit, "guestName"},
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
-                         .rowCountText = "list_counted",
+                         .rowCountTextKey = "list_counted",
                          .summaries = {createCardCountSummary("door_card_made", true, false),
                                        createCardCountSummary("door_card_log_back", false, true),
                                        createCardCountSummary("door_card_log_net", true, true)}});

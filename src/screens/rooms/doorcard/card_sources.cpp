@@ -47,7 +47,7 @@ void markAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, b
                       : masterIdRead(stay.id, markCopiesAndReturn);
 }
 
-void loadRoomCard(const DoorCardScope &stay, const CardsCallback &loaded)
+void prepareRoomCard(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num cardCount) {
                                                 DoorcardMakeDto card;
@@ -79,7 +79,7 @@ void loadCardsPerGuest(const DoorCardScope &stay, const CardsCallback &loaded)
     if (hasLinkedRooms(stay))
         linkDoorcardRead(stay.linkId, mergeCardsOfGuests);
     else
-        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : loadRoomCard(stay, mergeCardsOfGuests);
+        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : prepareRoomCard(stay, mergeCardsOfGuests);
 }
 
 } // namespace
@@ -108,7 +108,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
         };
     else
         sources = {
-            {"door_card_this_room", isForSingleStay, loadRoomCard},
+            {"door_card_this_room", isForSingleStay, prepareRoomCard},
             {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", hasLinkedRooms,
@@ -129,7 +129,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
                                           : rsvDoorcardRead(stay.id.toString(), loaded);
                     },
                 .promptsForEachCard = true,
-                .isGuestCheckedIn = false},
+                .isForCheckedInGuests = false},
                {.caption = "door_card_arrived",
                 .isAvailable = isForReservation,
                 .fetchCards =

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/callback.h"
-#include "hotel/doorcard/door_card_rules.h"
+#include "hotel/doorcard/door_card_settings.h"
 
 struct FMasterDto;
 
@@ -29,6 +29,6 @@ struct DoorCardTab
     std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCards;
     bool promptsForEachCard = false;
     bool makesOneCardPerPerson = false;
-    bool isGuestCheckedIn = true;
+    bool isForCheckedInGuests = true;
 };
 QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder);

@@ -30,7 +30,7 @@ const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 GridColumn createValidityColumn(const char *field, const char *title, bool isEnd = false)
 {
     GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
-    column.editor = [isEnd](QWidget *parent, const QVariant &row) {
+    column.createEditor = [isEnd](QWidget *parent, const QVariant &row) {
         auto *field = new DoubleDateField(parent);
         field->setFormatString(minuteFormat);
         if (isEnd)
@@ -50,7 +50,7 @@ GridColumn createNightsColumn()
 GridColumn createCardCountColumn(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60};
-    column.editor = [limit](QWidget *parent, const QVariant &) {
+    column.createEditor = [limit](QWidget *parent, const QVariant &) {
         auto *field = new CusNumericStepper(1, limit > 0 ? limit : 99, parent);
         field->setButtonSymbols(QSpinBox::NoButtons); // the column is too narrow for the buttons
         return field;
@@ -60,12 +60,12 @@ GridColumn createCardCountColumn(int limit)
 
 struct CardActionContext
 {
-    const DoorCardRules &rules;
+    const DoorCardSettings &rules;
     std::optional<DoorcardMakeDto> card; // the selected card
 };
 
 // Shows a text while the encoder is busy. The user can continue in the window meanwhile.
-void showEncoderState(QLabel *encoderStateLabel, DoorCardManager *manager)
+void bindLabelToEncoderState(QLabel *encoderStateLabel, DoorCardManager *manager)
 {
     const auto updateText = [=] {
         encoderStateLabel->setText(manager->encoder.isBusy() ? Language::text("encoder_works") : QString());
@@ -186,10 +186,10 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
          .isShown = [](const CardActionContext &context) { return context.rules.allowsRewriting; },
-         .call = [this](const CardActionContext &, const CompletionHandler &) { makeSelectedCards(false); }},
+         .execute = [this](const CardActionContext &, const CompletionHandler &) { makeSelectedCards(false); }},
         {.caption = "door_card_read",
          .keys = 'R',
-         .call =
+         .execute =
              [this](const CardActionContext &, const CompletionHandler &) {
                  if (!cardManager->isBusy())
                      cardManager->readCard(
@@ -197,7 +197,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
              }},
         {.caption = "door_card_cancel",
          .keys = 'X',
-         .call =
+         .execute =
              [this](const CardActionContext &context, const CompletionHandler &) {
                  if (!cardManager->isBusy())
                      cardManager->cancelCard(context.card);
@@ -214,21 +214,21 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
                  return CheckUserAuth::AffectedRecords{context.card ? context.card->id.toString() : QString(),
                                                        context.card ? context.card->name : QString()};
              },
-         .call = [this](const CardActionContext &context,
-                        const CompletionHandler &) { cardManager->cancelLostCard(context.card); }},
+         .execute = [this](const CardActionContext &context,
+                           const CompletionHandler &) { cardManager->cancelLostCard(context.card); }},
         {.caption = "temporary_write_card",
          .keys = 'T',
          .isShown = [](const CardActionContext &context) { return context.rules.allowsTemporaryCards; },
-         .call = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
-        {.caption = "door_card_log", .call = [this](const CardActionContext &, const CompletionHandler &) {
+         .execute = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
+        {.caption = "door_card_log", .execute = [this](const CardActionContext &, const CompletionHandler &) {
              (new DoorcardLogDiolog(this->cardScope.id.toString()))->open();
          }}};
-    cardActions = new Actions<CardActionContext>(this, table, [this] {
-        return CardActionContext{cardManager->rules, selectedCard()};
+    cardActions = new ContextActionList<CardActionContext>(this, table, [this] {
+        return CardActionContext{cardManager->cardSettings, selectedCard()};
     });
     connect(lateDepartureButton, &QPushButton::clicked, this, [this] {
         updateShownCards([this](DoorcardMakeDto &row) {
-            row.dep = dateTimeAt(row.dep.date(), cardManager->rules.lateDepartureTime);
+            row.dep = dateTimeAt(row.dep.date(), cardManager->cardSettings.lateDepartureTime);
         });
     });
     cardGrid->setRowIdentity("uid");
@@ -236,7 +236,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     cardGrid->setFixedHeight(Theme::size(210));
     connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showCardsOfTab);
     connect(cardGrid, &Grid::edited, this, &DoorCardMake::keepOneNewCardPerRoom, Qt::QueuedConnection);
-    showEncoderState(encoderStateLabel, cardManager);
+    bindLabelToEncoderState(encoderStateLabel, cardManager);
     Column{Row{noMargin, tabs, stretch, cardCountsLabel}, cardGrid,
            Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
                pushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
@@ -254,7 +254,7 @@ void DoorCardMake::opened()
 
 void DoorCardMake::showAvailableTabs()
 {
-    const auto &rules = cardManager->rules;
+    const auto &rules = cardManager->cardSettings;
     QStringList captions;
     for (const auto &source : createDoorCardTabs(rules.usesDirectEncoder))
         if (source.isAvailable(cardScope)) {
@@ -267,8 +267,8 @@ void DoorCardMake::showAvailableTabs()
     lateDepartureButton->setText(
         LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
 
-    const auto minutesBeforeArrival = rules.minutesBeforeArrival.value_or(0),
-               minutesAfter = rules.minutesAfterDeparture.value_or(0);
+    const auto minutesBeforeArrival = rules.validMinutesBeforeArrival.value_or(0),
+               minutesAfter = rules.validMinutesAfterDeparture.value_or(0);
     const auto earlyArrivalText =
         minutesBeforeArrival
             ? Language::text("compare_with_reg_form") + QString::number(minutesBeforeArrival) + Language::text("minute")
@@ -288,7 +288,7 @@ void DoorCardMake::showAvailableTabs()
     connect(cardManager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
     connect(cardManager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setGuestCardCount);
     connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::selectRowForReplacementCard);
-    connect(cardManager, &DoorCardManager::guestMoved, this, &DoorCardMake::reloadAllPages);
+    connect(cardManager, &DoorCardManager::guestMovedToOtherRoom, this, &DoorCardMake::reloadAllPages);
     connect(cardManager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
         for (const auto &row : cardsInGrid())
             if (row.rmno == rmno)
@@ -327,7 +327,7 @@ void DoorCardMake::showCardsOfTab(int index)
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
     if (source.makesOneCardPerPerson)
-        columns.append(createCardCountColumn(cardManager->rules.maxCardsAfterCheckIn));
+        columns.append(createCardCountColumn(cardManager->cardSettings.maxCardsAfterCheckIn));
     cardGrid->setColumns(columns);
     showCardsOfCurrentPage();
     if (!source.cards)
@@ -338,9 +338,9 @@ void DoorCardMake::showCardsOfTab(int index)
 void DoorCardMake::showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto preparedCards = loaded;
-    setValidityAndCardType(preparedCards, cardManager->rules, DateUtils::serverTime(),
+    setValidityAndCardType(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
                            cardManager->roomsWithLostCard());
-    copyBeginFromOriginalCards(preparedCards, cardManager->rules,
+    copyBeginFromOriginalCards(preparedCards, cardManager->cardSettings,
                                {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
                                     pages[index].cards = preparedCards;
                                     showCardsOfCurrentPage();
@@ -371,11 +371,11 @@ void DoorCardMake::keepOneNewCardPerRoom(int row, const QByteArray &field)
     if (field != "cardType")
         return;
     auto rows = cardsInGrid();
-    ensureOneNewCardPerRoom(rows, row, cardManager->rules, DateUtils::serverTime());
+    ensureOneNewCardPerRoom(rows, row, cardManager->cardSettings, DateUtils::serverTime());
     setCards(rows);
     copyBeginFromOriginalCards(
-        rows, cardManager->rules,
-        {this, latestCopyAlignment([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
+        rows, cardManager->cardSettings,
+        {this, latestOriginalCardsRequest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
 }
 
 void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
@@ -409,7 +409,8 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
         if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
-        if (addedCards == 0 || (addedCards > 0 && source.promptsForEachCard && !cardManager->rules.usesDirectEncoder))
+        if (addedCards == 0 ||
+            (addedCards > 0 && source.promptsForEachCard && !cardManager->cardSettings.usesDirectEncoder))
             row.selected = false;
     });
 }
@@ -438,7 +439,7 @@ void DoorCardMake::selectRowForReplacementCard(const DoorcardMakeDto &card)
         if (replacementRow == cardRows.end())
             continue;
         replacementRow->cardType = true;
-        ensureOneNewCardPerRoom(cardRows, int(replacementRow - cardRows.begin()), cardManager->rules,
+        ensureOneNewCardPerRoom(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
                                 DateUtils::serverTime());
     }
     showCardsOfCurrentPage();
@@ -472,12 +473,13 @@ void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
     const auto &page = pages[currentPage];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
-    const DoorCardManager::MakeOptions options{
-        .isGuestCheckedIn = page.isGuestCheckedIn,
-        .promptsForEachCard = page.promptsForEachCard && (!cardManager->rules.usesDirectEncoder || selectedCount > 1),
-        .makesCardForEachGuest = page.makesOneCardPerPerson,
-        .increasesCardCount = increasesGuestCardCount,
-        .source = page.isGuestCheckedIn ? "1" : "4"};
+    const DoorCardManager::MakeOptions options{.isGuestCheckedIn = page.isForCheckedInGuests,
+                                               .promptsForEachCard =
+                                                   page.promptsForEachCard &&
+                                                   (!cardManager->cardSettings.usesDirectEncoder || selectedCount > 1),
+                                               .makesCardForEachGuest = page.makesOneCardPerPerson,
+                                               .writesNewCards = increasesGuestCardCount,
+                                               .source = page.isForCheckedInGuests ? "1" : "4"};
     const auto serverNow = DateUtils::serverTime();
     QStringList expiredCards;
     for (const auto &row : rows)
@@ -594,7 +596,7 @@ DoorCardReader::DoorCardReader()
         (new DoorcardLogDiolog)->open();
     });
     auto *encoderStateLabel = new QLabel;
-    showEncoderState(encoderStateLabel, cardManager);
+    bindLabelToEncoderState(encoderStateLabel, cardManager);
     encoderStateLabel->setMinimumWidth(Theme::size(200));
     Column{encoderLabel, encoderStateLabel,
            Row{noMargin, readB, cancelB, logB, stretch, pushButton("close_label", this, [this] { close(false); })}}

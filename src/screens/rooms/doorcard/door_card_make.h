@@ -54,7 +54,7 @@ private:
     };
     QList<Page> pages;
     int currentPage = 0;
-    StaleReplyFilter latestCopyAlignment;
+    StaleReplyFilter latestOriginalCardsRequest;
 
     ButtonBar *tabs;
     Grid *cardGrid;

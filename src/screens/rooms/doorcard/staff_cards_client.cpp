@@ -18,7 +18,7 @@ using namespace DoorcardFacadeService;
 
 namespace {
 
-enum StaffCardType { Manager, Time, Setting };
+enum StaffCardType { Manager, Time, LockSetting };
 
 QList<FormField> createEncoderFields()
 {
@@ -50,7 +50,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     };
     fieldsByCardType[Manager] = new FieldTable(this, createPeriodFields());
     fieldsByCardType[Time] = new FieldTable(this, createPeriodFields());
-    fieldsByCardType[Setting] = new FieldTable(
+    fieldsByCardType[LockSetting] = new FieldTable(
         this, QList<FormField>{{"rmno",
                                 "room_no",
                                 roomInput,
@@ -104,7 +104,7 @@ void DoorcardMakeClient::opened()
 void DoorcardMakeClient::focusCurrentForm()
 {
     fieldsByCardType[selectedCardType]
-        ->control(selectedCardType == Setting ? "rmno" : "port")
+        ->control(selectedCardType == LockSetting ? "rmno" : "port")
         ->setFocus(Qt::TabFocusReason);
 }
 
@@ -121,11 +121,11 @@ void DoorcardMakeClient::selectCardType(int index)
             {}, staffCardKinds[selectedCardType].settingsCode, "F",
             {contextWhileOpen(), latestRulesRequest([this](const std::optional<DoorcardConfig> &rules) {
                  if (selectedCardType == Manager)
-                     updateFieldsFromRules(rules);
+                     showManagerCardRules(rules);
              })});
 }
 
-void DoorcardMakeClient::updateFieldsFromRules(const std::optional<DoorcardConfig> &rules)
+void DoorcardMakeClient::showManagerCardRules(const std::optional<DoorcardConfig> &rules)
 {
     showCardPeriod(managerCardValidity(rules, DateUtils::localTime()));
     if (rules)
@@ -141,7 +141,7 @@ void DoorcardMakeClient::showCardPeriod(const CardValidity &period)
 // Fetches the lock of the room in the form. Clears the data of the previous lock first.
 void DoorcardMakeClient::fetchLockOfRoom()
 {
-    auto *lockFields = fieldsByCardType[Setting];
+    auto *lockFields = fieldsByCardType[LockSetting];
     foundLock.reset();
     for (const auto *field : {"buildingName", "floorName", "lockNo"})
         lockFields->set(field, QString());
@@ -167,9 +167,10 @@ void DoorcardMakeClient::showNoLockError()
 void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
 {
     auto *cardFields = fieldsByCardType[selectedCardType];
-    if (selectedCardType == Setting && !foundLock)
+    if (selectedCardType == LockSetting && !foundLock)
         return showNoLockError();
-    if (selectedCardType != Setting && cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime())
+    if (selectedCardType != LockSetting &&
+        cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime())
         return void(rejectField(cardFields->control("end"), "staff_card_times_error"));
     findDoorcardConfigByType(
         {}, staffCardKinds[selectedCardType].settingsCode, "F",
@@ -191,7 +192,7 @@ void DoorcardMakeClient::sendCardToEncoder(const QString &operation, const Doorc
     const auto *cardFields = fieldsByCardType[selectedCardType];
     const auto card = staffCardKinds[selectedCardType];
     DoorCardData encoderJob{.cardType = "1"};
-    if (selectedCardType == Setting) {
+    if (selectedCardType == LockSetting) {
         encoderJob.rmno = cardFields->text("rmno");
         encoderJob.lockNo = cardFields->text("lockNo");
         encoderJob.lotno = foundLock->lockNo;
@@ -214,7 +215,7 @@ void DoorcardMakeClient::sendCardToEncoder(const QString &operation, const Doorc
                                                                                   : "logout_card_success");
         logStaffCard(card, rules, reply, {UserManager::sessionContext(), [=] {
                                               TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
-                                              if (self && self->openFlag() && self->selectedCardType != Setting &&
+                                              if (self && self->openFlag() && self->selectedCardType != LockSetting &&
                                                   reply.operation != EncoderReply::Read)
                                                   self->selectCardType(self->selectedCardType);
                                           }});

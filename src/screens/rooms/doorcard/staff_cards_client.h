@@ -23,7 +23,7 @@ private:
     void selectCardType(int kind);
     void focusCurrentForm();
     void showCardPeriod(const CardValidity &period);
-    void updateFieldsFromRules(const std::optional<DoorcardConfig> &rules);
+    void showManagerCardRules(const std::optional<DoorcardConfig> &rules);
     void fetchLockOfRoom();
     void showNoLockError();
     void validateAndSendToEncoder(const QString &operation);

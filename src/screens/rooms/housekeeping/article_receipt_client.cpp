@@ -30,9 +30,9 @@ const RecordStore<CodeArticle> articleRecordStore{
     .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
 
-struct StockArticleList : ListScreen<>
+struct StockArticleListScreen : ListScreen<>
 {
-    StockArticleList()
+    StockArticleListScreen()
         : ListScreen({.source = "article_list_f",
                       .columns = {{"code", "code", 100},
                                   {"descript|descript_en", "descript", 220},
@@ -43,7 +43,7 @@ struct StockArticleList : ListScreen<>
                                   {"is_group", "article_of_group", 110, GridColumn::CheckBox}},
                       .identity = "code",
                       .rowNameFields = "code descript|descript_en",
-                      .search = {{.caption = "article_find", .field = new QLineEdit, .matches = matchesName},
+                      .search = {{.caption = "article_find", .field = new QLineEdit, .matches = matchesNameOrCode},
                                  {.caption = "status",
                                   .field = new ChoiceBox({{"", "all"}, {"F", "article_sold"}, {"T", "cm_halt_label"}}),
                                   .matches =
@@ -53,7 +53,7 @@ struct StockArticleList : ListScreen<>
                      {{.caption = "add_label",
                        .icon = "add",
                        .permission = "act!articleadd",
-                       .call =
+                       .execute =
                            [](const QVariant &, const CompletionHandler &done) {
                                auto article = newHotelRecord<CodeArticle>();
                                article.isHalt = "F";
@@ -63,7 +63,7 @@ struct StockArticleList : ListScreen<>
                        .icon = "edit",
                        .permission = "act!articlemodify",
                        .refusalReason = missingSelectionError,
-                       .call =
+                       .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                articleRecordStore.fetchCurrent(row, [done](const CodeArticle &current) {
                                    openArticleForm("article_modify", current, done);
@@ -78,7 +78,7 @@ struct StockArticleList : ListScreen<>
                                                                               : missingSelectionError(row);
                            },
                        .question = "del_true_info",
-                       .call =
+                       .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                articleRecordStore.fetchCurrent(row, [done](const CodeArticle &current) {
                                    CodeArticleFacadeService::deleteCodeArticle(current, done);
@@ -92,7 +92,7 @@ struct StockArticleList : ListScreen<>
     }
 
 private:
-    static bool matchesName(const QVariant &row, const QVariant &input)
+    static bool matchesNameOrCode(const QVariant &row, const QVariant &input)
     {
         const auto searchText = input.toString().trimmed();
         return std::ranges::any_of(std::array{"code", "descript", "descript_en"}, [&](const char *field) {
@@ -127,9 +127,9 @@ const RecordStore<ArticleReceiptDto> stockReceiptRecordStore{
         },
     .key = "articleReceiptMaster.id"};
 
-struct StockReceiptList : ListScreen<>
+struct StockReceiptListScreen : ListScreen<>
 {
-    StockReceiptList()
+    StockReceiptListScreen()
         : ListScreen({.source = "list_article_receipt_f",
                       .columns = {{"taNo", "article_receipt_ta_no", 110},
                                   {"descript|descriptEn", "descript", 190},
@@ -148,7 +148,7 @@ struct StockReceiptList : ListScreen<>
                        .permission = "act!articlereceiptadd",
                        .refusalReason =
                            [](const QVariant &) { return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd"; },
-                       .call =
+                       .execute =
                            [](const QVariant &, const CompletionHandler &done) {
                                ArticleReceiptDto receipt;
                                receipt.articleReceiptMaster = newHotelRecord<ArticleReceiptMaster>();
@@ -159,7 +159,7 @@ struct StockReceiptList : ListScreen<>
                       {.caption = "modify_label",
                        .icon = "edit",
                        .refusalReason = missingSelectionError,
-                       .call =
+                       .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                stockReceiptRecordStore.fetchCurrent(
                                    row, [done](const ArticleReceiptDto &current) { editStockReceipt(current, done); });
@@ -169,7 +169,7 @@ struct StockReceiptList : ListScreen<>
                        .permission = "act!articlereceiptdel",
                        .refusalReason = receiptDeletionError,
                        .question = "del_true_info",
-                       .call =
+                       .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                stockReceiptRecordStore.fetchCurrent(row, [done](const ArticleReceiptDto &receipt) {
                                    ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
@@ -180,7 +180,7 @@ struct StockReceiptList : ListScreen<>
                        .icon = "print",
                        .refusalReason = missingSelectionError,
                        .question = "article_receipt_print",
-                       .call = [](const QVariant &row, const CompletionHandler &) { printReceipt(row); }},
+                       .execute = [](const QVariant &row, const CompletionHandler &) { printReceipt(row); }},
                       createReturnHomeAction()},
                      "modify_label")
     {
@@ -215,40 +215,40 @@ private:
     }
 };
 
-struct StockBalanceList : ListScreen<>
+struct StockBalanceListScreen : ListScreen<>
 {
-    StockBalanceList()
-        : ListScreen(
-              {.source =
-                   [](const ListQuery &query, const ListCallback &answer) {
-                       auto filter = query.record<ArticleReceiptQueryDto>();
-                       if (!filter.bizDate.isValid())
-                           filter.bizDate = DateUtils::bizDate;
-                       ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, filter, answer);
-                   },
-               .columns = {{"articleCode", "code", 70},
-                           {"descript|descriptEn", "goods", 150},
-                           {"unit", "article_unit", 55},
-                           {"dayLastBalance", "day_last_balance_gridColumn", 95},
-                           {"dayIn", "day_in_gridColumn", 75},
-                           {"dayOut", "day_out_gridColumn", 75},
-                           {"dayBalance", "day_balance_gridColumn", 95},
-                           {"montLastBalance", "mont_last_balance_gridColumn", 110},
-                           {"monthIn", "month_in", 80},
-                           {"monthOut", "month_out", 80}},
-               .identity = "articleCode",
-               .search = {{"biz_date_gridColumn",
-                           new DateField,
-                           "bizDate",
-                           {},
-                           [] { return QVariant(DateUtils::bizDate.value()); }},
-                          {"article_fee_code",
-                           new SuggestDataInput(SuggestCodeDescript,
-                                                [] { return LocalDBUtil::getCodeTransactionCharge(); }),
-                           "feeCode"},
-                          {"goods", new SuggestDataInput(SuggestArticle, LocalDBUtil::getCodeArticle), "articleCode"},
-                          {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
-              {createReturnHomeAction()})
+    StockBalanceListScreen()
+        : ListScreen({.source =
+                          [](const ListQuery &query, const ListCallback &answer) {
+                              auto filter = query.record<ArticleReceiptQueryDto>();
+                              if (!filter.bizDate.isValid())
+                                  filter.bizDate = DateUtils::bizDate;
+                              ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, filter, answer);
+                          },
+                      .columns = {{"articleCode", "code", 70},
+                                  {"descript|descriptEn", "goods", 150},
+                                  {"unit", "article_unit", 55},
+                                  {"dayLastBalance", "day_last_balance_gridColumn", 95},
+                                  {"dayIn", "day_in_gridColumn", 75},
+                                  {"dayOut", "day_out_gridColumn", 75},
+                                  {"dayBalance", "day_balance_gridColumn", 95},
+                                  {"montLastBalance", "mont_last_balance_gridColumn", 110},
+                                  {"monthIn", "month_in", 80},
+                                  {"monthOut", "month_out", 80}},
+                      .identity = "articleCode",
+                      .search = {{"biz_date_gridColumn",
+                                  new DateField,
+                                  "bizDate",
+                                  {},
+                                  [] { return QVariant(DateUtils::bizDate.value()); }},
+                                 {"article_fee_code",
+                                  new SuggestDataInput(SuggestCodeDescript,
+                                                       [] { return LocalDBUtil::getCodeTransactionCharge(); }),
+                                  "feeCode"},
+                                 {"goods", new SuggestDataInput(articleListDefinition, LocalDBUtil::getCodeArticle),
+                                  "articleCode"},
+                                 {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
+                     {createReturnHomeAction()})
     {
         list->setFocusProxy(list->grid);
     }
@@ -257,7 +257,7 @@ struct StockBalanceList : ListScreen<>
 } // namespace
 
 ArticleReceiptClient::ArticleReceiptClient()
-    : TabScreen({{"article_manager", [] { return new StockArticleList; }},
-                 {"article_storage", [] { return new StockReceiptList; }},
-                 {"article_balances", [] { return new StockBalanceList; }}})
+    : TabScreen({{"article_manager", [] { return new StockArticleListScreen; }},
+                 {"article_storage", [] { return new StockReceiptListScreen; }},
+                 {"article_balances", [] { return new StockBalanceListScreen; }}})
 {}

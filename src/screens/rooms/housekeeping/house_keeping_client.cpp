@@ -22,10 +22,10 @@
 namespace {
 
 constexpr auto roomStatusChangeCatalogue = "house_keep"; // changes of a room's state
-constexpr CodeListDefinition housekeepersCodeList{.descript = "descript",
-                                                  .searchedFields = {"descript"},
-                                                  .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
-                                                  .acceptsMultipleCodes = true};
+constexpr CodeListDefinition housekeeperListDefinition{.descript = "descript",
+                                                       .searchedFields = {"descript"},
+                                                       .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
+                                                       .acceptsMultipleCodes = true};
 
 SuggestDataInput *createHousekeeperInput(const CodeListDefinition &list)
 {
@@ -72,14 +72,14 @@ const RecordStore<HouseKeepingScores> cleaningScoreRuleStore{
     .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
     .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
 
-struct CleaningLogList : ListScreen<>
+struct CleaningLogListScreen : ListScreen<>
 {
-    CleaningLogList()
+    CleaningLogListScreen()
         : ListScreen(
               {.source =
                    [](const ListQuery &query, const ListCallback &answer) {
                        FCommonFacadeService::listBySyslistMeta({}, "house_keeping_log_f",
-                                                               query.record<HouseKeepingSearchDto>().condition(),
+                                                               query.record<HouseKeepingSearchDto>().toSqlCondition(),
                                                                convertReplyColumnNames(answer));
                    },
                .columns = {{"rmno", "room_no", 80},
@@ -92,10 +92,10 @@ struct CleaningLogList : ListScreen<>
                .search =
                    {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
                     {"end_date", new DateField, "endDate", FieldRules{.rangeBegin = {"beginDate"}}},
-                    {"house_keeper", createHousekeeperInput(housekeepersCodeList), "houseKeeper"}}},
+                    {"house_keeper", createHousekeeperInput(housekeeperListDefinition), "houseKeeper"}}},
               {{.caption = "add_label",
                 .icon = "add",
-                .call =
+                .execute =
                     [](const QVariant &, const CompletionHandler &done) {
                         openLogEntryForm("cleaning_add", newHotelRecord<HouseKeepingLog>(), done);
                     }},
@@ -103,7 +103,7 @@ struct CleaningLogList : ListScreen<>
                 .icon = "edit",
                 .isEnabled = isRowSelected,
                 .refusalReason = [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours"; },
-                .call =
+                .execute =
                     [](const QVariant &row, const CompletionHandler &done) {
                         cleaningLogStore.fetchCurrent(row, [done](const HouseKeepingLog &entry) {
                             openLogEntryForm("cleaning_modify", entry, done);
@@ -114,7 +114,7 @@ struct CleaningLogList : ListScreen<>
                 .isEnabled = isRowSelected,
                 .refusalReason =
                     [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours_delete"; },
-                .call =
+                .execute =
                     [](const QVariant &row, const CompletionHandler &done) {
                         auto entry = newHotelRecord<HouseKeepingLog>();
                         entry.id = value(row, "id").toDouble();
@@ -126,7 +126,7 @@ struct CleaningLogList : ListScreen<>
               "modify_label")
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
-        connect(list, &ListView::rowsChanged, this, [this] {
+        connect(list, &ListView::visibleRowsChanged, this, [this] {
             Money totalScore = 0;
             const auto rows = list->grid->rows();
             for (const auto &row : rows)
@@ -155,25 +155,25 @@ private:
     }
 };
 
-struct HousekeeperList : ListScreen<>
+struct HousekeeperListScreen : ListScreen<>
 {
-    HousekeeperList()
+    HousekeeperListScreen()
         : ListScreen(
               {.source = [](const ListQuery &, const ListCallback &answer) { fetchHousekeepers(answer); },
                .columns = {{"code", "house_keep_user_code", 110},
                            {"descript|descriptEn", "name", 180},
                            {.title = "sex_gridColumn", .width = 70, .text = sexText},
                            {"deptCode", "house_keep_cur_dept", 110},
-                           codeColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
+                           codeDescriptionColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
                .identity = "code"},
               {{.caption = "house_keep_changeSet",
                 .icon = "settings",
                 .permission = "hs!clean!keeper",
-                .call = [](const QVariant &, const CompletionHandler &done) { openHousekeepingRoleForm(done); }},
+                .execute = [](const QVariant &, const CompletionHandler &done) { openHousekeepingRoleForm(done); }},
                {.caption = "house_keep_to_auth",
                 .icon = "users",
                 .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
-                .call = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_AUTH); }},
+                .execute = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_AUTH); }},
                createReturnHomeAction()})
     {}
 
@@ -187,8 +187,8 @@ private:
     static void openHousekeepingRoleForm(const CompletionHandler &done)
     {
         auto *login = UserManager::sessionContext();
-        HousekeepingDepartment::loadSetting(
-            {login, [done](const HousekeepingDepartment &current) {
+        HousekeeperCriteria::loadSetting(
+            {login, [done](const HousekeeperCriteria &current) {
                  const auto fetchDepartments = [](const SuggestCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
                  };
@@ -200,7 +200,7 @@ private:
                        {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
                         FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
                       [](const QVariantMap &input, const CompletionHandler &saved) {
-                          const HousekeepingDepartment department{input["dept"].toString(), input["job"].toString()};
+                          const HousekeeperCriteria department{input["dept"].toString(), input["job"].toString()};
                           department.saveSetting(saved);
                       }))
                      ->open(done);
@@ -208,9 +208,9 @@ private:
     }
 };
 
-struct CleaningScoreRuleList : ListScreen<>
+struct CleaningScoreRuleListScreen : ListScreen<>
 {
-    CleaningScoreRuleList()
+    CleaningScoreRuleListScreen()
         : ListScreen({.source =
                           [](const ListQuery &, const ListCallback &answer) {
                               FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
@@ -227,7 +227,7 @@ struct CleaningScoreRuleList : ListScreen<>
                      {{.caption = "add_label",
                        .icon = "add",
                        .permission = "hs!clean!para",
-                       .call =
+                       .execute =
                            [](const QVariant &, const CompletionHandler &done) {
                                auto rule = newHotelRecord<HouseKeepingScores>();
                                rule.isHalt = "F";
@@ -237,7 +237,7 @@ struct CleaningScoreRuleList : ListScreen<>
                        .icon = "edit",
                        .isEnabled = isRowSelected,
                        .permission = "hs!clean!para",
-                       .call =
+                       .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                cleaningScoreRuleStore.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
                                    openScoreRuleForm("cleaning_score_modify", rule, done);
@@ -247,7 +247,7 @@ struct CleaningScoreRuleList : ListScreen<>
                        .icon = "delete",
                        .isEnabled = isRowSelected,
                        .permission = "hs!clean!para",
-                       .call =
+                       .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(
                                    {}, value(row, "id").toDouble(), done);
@@ -259,19 +259,19 @@ struct CleaningScoreRuleList : ListScreen<>
 private:
     static void openScoreRuleForm(const char *title, const HouseKeepingScores &rule, const CompletionHandler &done)
     {
-        (new FormDialog(
-             title, rule,
-             {{"rmtype", "house_keep_rmtype", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-               FieldRules{.check = required("commission_no_room_type")}},
-              {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogue)},
-              {"baseScore", "house_keep_score", new NumericTextinput,
-               FieldRules{.check = required("house_keep_chose_score")}},
-              {"extraScore", "cleaning_extra", new NumericTextinput},
-              {"extraBeginDate", "begin_date", new DateField},
-              {"extraEndDate", "end_date", new DateField, FieldRules{.rangeBegin = {"extraBeginDate"}}},
-              {"extraRemark", "remark", new QLineEdit},
-              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-             cleaningScoreRuleStore))
+        (new FormDialog(title, rule,
+                        {{"rmtype", "house_keep_rmtype",
+                          new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
+                          FieldRules{.check = required("commission_no_room_type")}},
+                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogue)},
+                         {"baseScore", "house_keep_score", new NumericTextinput,
+                          FieldRules{.check = required("house_keep_chose_score")}},
+                         {"extraScore", "cleaning_extra", new NumericTextinput},
+                         {"extraBeginDate", "begin_date", new DateField},
+                         {"extraEndDate", "end_date", new DateField, FieldRules{.rangeBegin = {"extraBeginDate"}}},
+                         {"extraRemark", "remark", new QLineEdit},
+                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                        cleaningScoreRuleStore))
             ->open(done);
     }
 };
@@ -279,7 +279,7 @@ private:
 } // namespace
 
 HouseKeepingClient::HouseKeepingClient()
-    : TabScreen({{"house_keep_log", [] { return new CleaningLogList; }},
-                 {"house_keeper_list", [] { return new HousekeeperList; }},
-                 {"house_keeping_set", [] { return new CleaningScoreRuleList; }}})
+    : TabScreen({{"house_keep_log", [] { return new CleaningLogListScreen; }},
+                 {"house_keeper_list", [] { return new HousekeeperListScreen; }},
+                 {"house_keeping_set", [] { return new CleaningScoreRuleListScreen; }}})
 {}

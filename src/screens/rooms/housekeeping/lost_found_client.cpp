@@ -47,7 +47,7 @@ FormField createOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *con
             }}};
 }
 
-FieldRules createRequiredUnlessHistory(bool isHistory)
+FieldRules createRequiredFieldRules(bool isHistory)
 {
     return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")};
 }
@@ -66,8 +66,8 @@ QList<SearchField> createSearchFields(const QString &ownerColumn, const QString 
 }
 
 template <class T>
-ListView::Table createLostFoundTable(const char *list, const QList<GridColumn> &columns,
-                                     const QList<SearchField> &search)
+ListView::Table createLostFoundTableDefinition(const char *list, const QList<GridColumn> &columns,
+                                               const QList<SearchField> &search)
 {
     return {.source =
                 [list](const ListQuery &query, const ListCallback &answer) {
@@ -129,15 +129,15 @@ class FoundItemList : public RecordScreen<LostFoundReg>
 public:
     explicit FoundItemList(const char *list, bool isHistory)
         : RecordScreen(
-              createLostFoundTable<LostFoundReg>(
+              createLostFoundTableDefinition<LostFoundReg>(
                   list,
                   {{"billNo", "bill_no", 75},
                    {"goodsName", "things_name", 110},
                    {"pickDate", "found_date", 90, GridColumn::Text, isoDateFormat}},
                   createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredUnlessHistory(isHistory)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredUnlessHistory(isHistory)},
-                          {"pickDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredFieldRules(isHistory)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredFieldRules(isHistory)},
+                          {"pickDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"pickAddress", "pick_address", new QLineEdit},
                           {"pickDate", "found_date", new DateField},
                           {"pickMan", "pick_man", new QLineEdit},
@@ -147,7 +147,7 @@ public:
                           {"hostMobile", "lost_man_phone", new QLineEdit},
                           {"getName", "lost_fetched_by", new QLineEdit},
                           {"getIdent", "lost_fetched_id", new QLineEdit}},
-               .newRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItem,
+               .newRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .actions = {createReturnHomeAction<LostFoundReg>()},
@@ -160,7 +160,7 @@ public:
     }
 
 private:
-    static LostFoundReg createFoundItem()
+    static LostFoundReg createFoundItemRecord()
     {
         auto found = newHotelRecord<LostFoundReg>();
         found.pickDate = DateUtils::bizDate;
@@ -174,15 +174,15 @@ class LostItemList : public RecordScreen<LostFoundRep>
 public:
     explicit LostItemList(const char *list, bool isHistory)
         : RecordScreen(
-              createLostFoundTable<LostFoundRep>(
+              createLostFoundTableDefinition<LostFoundRep>(
                   list,
                   {{"billNo", "bill_no", 75},
                    {"goodsName", "things_name", 110},
                    {"loseDate", "lost_date", 90, GridColumn::Text, isoDateFormat}},
                   createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredUnlessHistory(isHistory)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredUnlessHistory(isHistory)},
-                          {"loseDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredFieldRules(isHistory)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredFieldRules(isHistory)},
+                          {"loseDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"loseAddress", "lost_place", new QLineEdit},
                           {"loseDate", "lost_date", new DateField},
                           isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
@@ -190,8 +190,8 @@ public:
                           {"loseGuestId", "lost_id", new QLineEdit},
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
-                          {"sta", "status", new ChoiceBox(lostItemStates())}},
-               .newRecord = isHistory ? std::function<LostFoundRep()>() : createLostItem,
+                          {"sta", "status", new ChoiceBox(lostItemStateChoices())}},
+               .newRecord = isHistory ? std::function<LostFoundRep()>() : createLostItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .actions = {createReturnHomeAction<LostFoundRep>()},
@@ -204,11 +204,11 @@ public:
     }
 
 private:
-    static ChoiceBox::Choices lostItemStates()
+    static ChoiceBox::Choices lostItemStateChoices()
     {
         return {{"I", "lost_open"}, {"O", "lost_settled"}, {"X", "lost_given_up"}};
     }
-    static LostFoundRep createLostItem()
+    static LostFoundRep createLostItemRecord()
     {
         auto lost = newHotelRecord<LostFoundRep>();
         lost.sta = "I";

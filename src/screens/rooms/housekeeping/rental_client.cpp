@@ -67,9 +67,9 @@ void markItemAsReturned(const QVariant &row, const CompletionHandler &done)
                         {UserManager::sessionContext(), returnMatchingItem});
 }
 
-struct RentedItemList : ListScreen<>
+struct RentedItemListScreen : ListScreen<>
 {
-    RentedItemList()
+    RentedItemListScreen()
         : ListScreen(
               {.source = createRentalListSource("rental_th_f"),
                .columns = {{"descript|descript_en", "things_name", 140},
@@ -100,14 +100,14 @@ struct RentedItemList : ListScreen<>
               {{.caption = "rental_open_stay",
                 .icon = "guest",
                 .isEnabled = isRentalSelected,
-                .call = [](const QVariant &row,
-                           const CompletionHandler &) { openStayOfBorrower(value(row, "accnt").toDouble()); }},
-               {.caption = "rental_return", .icon = "undo", .isEnabled = isRentedOut, .call = markItemAsReturned},
+                .execute = [](const QVariant &row,
+                              const CompletionHandler &) { openStayOfBorrower(value(row, "accnt").toDouble()); }},
+               {.caption = "rental_return", .icon = "undo", .isEnabled = isRentedOut, .execute = markItemAsReturned},
                {.caption = "print",
                 .icon = "print",
                 .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
                 .question = "rental_print",
-                .call =
+                .execute =
                     [](const QVariant &row, const CompletionHandler &) {
                         const auto stay = valueToText(value(row, "accnt"));
                         BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
@@ -125,13 +125,13 @@ struct RentedItemList : ListScreen<>
             return amount.isValid() ? Money(amount.toDouble()).toString() : "";
         };
         const auto formatDay = [](const QVariant &begin) { return DateUtils::format(begin, isoDateFormat); };
-        list->addDetails({{"", "things_name", new ElidedLabel, {.text = rentalName}},
-                          {"quantity", "count", new ElidedLabel},
-                          {"price", "things_price", new ElidedLabel, {.text = formatPrice}},
-                          {"guest_name", "guest_name", new ElidedLabel},
-                          {"guest_rmno", "room_no", new ElidedLabel},
-                          {"guest_mobile", "mobile_gridColumn", new ElidedLabel},
-                          {"begin_datetime", "rental_since", new ElidedLabel, {.text = formatDay}}});
+        list->addDetailsPane({{"", "things_name", new ElidedLabel, {.text = rentalName}},
+                              {"quantity", "count", new ElidedLabel},
+                              {"price", "things_price", new ElidedLabel, {.text = formatPrice}},
+                              {"guest_name", "guest_name", new ElidedLabel},
+                              {"guest_rmno", "room_no", new ElidedLabel},
+                              {"guest_mobile", "mobile_gridColumn", new ElidedLabel},
+                              {"begin_datetime", "rental_since", new ElidedLabel, {.text = formatDay}}});
     }
 };
 
@@ -149,18 +149,18 @@ struct RentalCatalogue : ListScreen<>
         QList<FormField> (*extraFields)();
     };
     explicit RentalCatalogue(const Table &table)
-        : ListScreen(
-              {.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
-              {{.caption = "add_label",
-                .icon = "add",
-                .call = [=](const QVariant &, const CompletionHandler &done) { openCatalogueForm(table, {}, done); }},
-               {.caption = "modify_label",
-                .icon = "edit",
-                .isEnabled = isRentalSelected,
-                .call = [=](const QVariant &row,
-                            const CompletionHandler &done) { openCatalogueForm(table, row, done); }},
-               createReturnHomeAction()},
-              "modify_label")
+        : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .execute = [=](const QVariant &,
+                                      const CompletionHandler &done) { openCatalogueForm(table, {}, done); }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .isEnabled = isRentalSelected,
+                       .execute = [=](const QVariant &row,
+                                      const CompletionHandler &done) { openCatalogueForm(table, row, done); }},
+                      createReturnHomeAction()},
+                     "modify_label")
     {}
 
 private:
@@ -267,7 +267,7 @@ QWidget *createRentalCategoryPage()
 } // namespace
 
 RentalClient::RentalClient()
-    : TabScreen({{"things_rental_detail", [] { return new RentedItemList; }},
+    : TabScreen({{"things_rental_detail", [] { return new RentedItemListScreen; }},
                  {"used_things_detail", createRentalItemPage},
                  {"things_sort_detail", createRentalCategoryPage}})
 {}

@@ -46,10 +46,10 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 }
 
 // Returns an icon that blinks while the request is pending.
-QIcon blinkingStateIcon(const QVariant &row)
+QIcon pendingRequestIcon(const QVariant &row)
 {
     const bool isBrightPhase = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
-    return isPending(row) ? createColourIcon(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning))
+    return isPending(row) ? createColourSquareIcon(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning))
                           : QIcon();
 }
 
@@ -85,16 +85,16 @@ QList<Action<QVariant>> createSelfServiceActions()
                  return rmno.isEmpty() || rmno.contains(u'#') ? "choised_data_no_rouhouse_need_inlive_note" : "";
              },
          .question = "yes_need_choise_note_inlive",
-         .call =
+         .execute =
              [](const QVariant &row, const CompletionHandler &done) {
                  // Transfers the reservation's deposit to the guest, like a check-in at the front desk.
                  const auto openCheckInOfStay = [=](const std::optional<FMasterDto> &stay) {
                      CheckIns::checkInReserved(value(row, "resrvId").toDouble(), {fieldText(row, "masterId")},
                                                {fieldText(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
-                                               done.after([](const std::optional<FMasterDto> &reservation) {
+                                               done.succeedAfter([](const std::optional<FMasterDto> &reservation) {
                                                    if (reservation)
-                                                       offerDepositTransfer(*reservation,
-                                                                            "wjb_or_book_master_valid_account");
+                                                       transferDepositAfterCheckIn(*reservation,
+                                                                                   "wjb_or_book_master_valid_account");
                                                }),
                                                done);
                  };
@@ -104,14 +104,14 @@ QList<Action<QVariant>> createSelfServiceActions()
         {.caption = "self_account",
          .icon = "bill",
          .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
-         .call =
+         .execute =
              [](const QVariant &row, const CompletionHandler &) {
                  openStay(value(row, "masterId").toDouble(), StayScreenChoice::Automatic, "masterStep6");
              }},
         {.caption = "self_reservation",
          .icon = "reservation",
          .isEnabled = [](const QVariant &row) { return row.isValid(); },
-         .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "resrvId").toDouble()); }},
+         .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "resrvId").toDouble()); }},
         {.caption = "self_done",
          .icon = "done",
          .refusalReason =
@@ -119,7 +119,7 @@ QList<Action<QVariant>> createSelfServiceActions()
                  return !row.isValid() ? "self_none_chosen" : isPending(row) ? "" : "self_not_pending";
              },
          .question = "self_done_question",
-         .call =
+         .execute =
              [](const QVariant &row, const CompletionHandler &done) {
                  updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), QStringLiteral("O"), done);
              }},
@@ -136,7 +136,7 @@ SelfClient::SelfClient()
                                .text = [](const QVariant &row) -> QVariant {
                                    return Language::text(isPending(row) ? "self_waits" : "complete");
                                },
-                               .icon = blinkingStateIcon},
+                               .icon = pendingRequestIcon},
                               {.title = "self_asked",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
@@ -157,7 +157,7 @@ SelfClient::SelfClient()
                   .search = createSearchFields(),
                   .pageSize = 200},
                  createSelfServiceActions(), "self_reservation")
-    , autoRefreshBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
+    , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
     , requestPollingTask(defaultPollInterval, [this] {
         const auto today = DateUtils::bizDate.value();
         if (!DateUtils::dateEquals(list->query().fields.value("day", today).toDateTime(), today))
@@ -168,8 +168,8 @@ SelfClient::SelfClient()
 {
     list->setFocusProxy(list->grid);
     connect(&blinkTimer, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
-    autoRefreshBox->setChecked(true);
-    connect(autoRefreshBox, &QAbstractButton::toggled, this,
+    autoRefreshCheckBox->setChecked(true);
+    connect(autoRefreshCheckBox, &QAbstractButton::toggled, this,
             [this](bool on) { on ? requestPollingTask.start() : requestPollingTask.stop(); });
 }
 
@@ -177,7 +177,7 @@ void SelfClient::opened()
 {
     const int interval = optionValue("house", "roomCheck_refresh").toInt();
     requestPollingTask.setInterval(interval > 0 ? interval : defaultPollInterval);
-    if (autoRefreshBox->isChecked())
+    if (autoRefreshCheckBox->isChecked())
         requestPollingTask.start();
     blinkTimer.start(blinkInterval);
     ListScreen::opened();

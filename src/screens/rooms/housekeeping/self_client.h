@@ -22,7 +22,7 @@ public:
     }
 
 private:
-    QAbstractButton *const autoRefreshBox;
+    QAbstractButton *const autoRefreshCheckBox;
     PeriodicTask requestPollingTask;
     QTimer blinkTimer; // repaints the status icons, which blink
 };

@@ -26,13 +26,13 @@ class ReceiptLinesEditor : public OCContainer
 {
 public:
     ReceiptLinesEditor(const QList<ArticleReceiptDetail> &lines, bool isEditable)
-        : article(new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); }))
+        : article(new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); }))
         , num(new NumericTextinput(integerFormat))
         , price(new NumericTextinput({.isNonNegative = true}))
         , grid(new Grid({{"articleCode", "code", 70},
                          {"descript|descriptEn", "goods", 150},
-                         {.field = "num", .title = "article_num", .width = 70, .editor = NumericTextinputEditor},
-                         {.field = "price", .title = "price", .width = 70, .editor = NumericTextinputEditor},
+                         {.field = "num", .title = "article_num", .width = 70, .createEditor = NumericTextinputEditor},
+                         {.field = "price", .title = "price", .width = 70, .createEditor = NumericTextinputEditor},
                          {.title = "amount", .width = 80, .text = [](const QVariant &row) {
                               return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).priceForQuantity());
                           }}}))
@@ -162,27 +162,28 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
     auto *readOnlyNote = new QLabel;
     setText(readOnlyNote, "article_not_today_modify");
     setStyleClass(readOnlyNote, "muted");
-    auto *dialog = new FormDialog(
-        receipt.isNew() ? "add_article_receipt"
-        : isEditable    ? "article_receipt_modify"
-                        : "article_storage",
-        receipt,
-        {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
-         {"articleReceiptMaster.lotNo", "article_receipt_lot_no", new QLineEdit},
-         {"articleReceiptMaster.descript", "article_receipt_descript_lbl", new QLineEdit,
-          FieldRules{.check = required("article_receipt_descript")}},
-         {"articleReceiptMaster.descriptEn", "article_name_en", new QLineEdit},
-         {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
-         {"articleReceiptMaster.productDate", "article_produced", new DateField},
-         {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-         {"", nullptr, linesEditor, FieldRules{.check = validateLines, .wide = true}},
-         {"", nullptr, readOnlyNote, FieldRules{.wide = true, .isShown = [isEditable] { return !isEditable; }}}},
-        RecordStore<ArticleReceiptDto>{.find = findCurrentReceipt,
-                                       .add = saveReceipt,
-                                       .change = saveReceipt,
-                                       .key = "articleReceiptMaster.id",
-                                       .savesUnchangedRecords = isEditable},
-        2);
+    auto *dialog =
+        new FormDialog(receipt.isNew() ? "add_article_receipt"
+                       : isEditable    ? "article_receipt_modify"
+                                       : "article_storage",
+                       receipt,
+                       {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
+                        {"articleReceiptMaster.lotNo", "article_receipt_lot_no", new QLineEdit},
+                        {"articleReceiptMaster.descript", "article_receipt_descript_lbl", new QLineEdit,
+                         FieldRules{.check = required("article_receipt_descript")}},
+                        {"articleReceiptMaster.descriptEn", "article_name_en", new QLineEdit},
+                        {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
+                        {"articleReceiptMaster.productDate", "article_produced", new DateField},
+                        {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.takesWholeRow = true}},
+                        {"", nullptr, linesEditor, FieldRules{.check = validateLines, .takesWholeRow = true}},
+                        {"", nullptr, readOnlyNote,
+                         FieldRules{.takesWholeRow = true, .isShown = [isEditable] { return !isEditable; }}}},
+                       RecordStore<ArticleReceiptDto>{.find = findCurrentReceipt,
+                                                      .add = saveReceipt,
+                                                      .change = saveReceipt,
+                                                      .key = "articleReceiptMaster.id",
+                                                      .savesUnchangedRecords = isEditable},
+                       2);
     dialog->fields->lockAll("earlier", !isEditable);
     dialog->open(saved);
 }

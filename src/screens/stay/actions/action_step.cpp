@@ -9,8 +9,8 @@
 
 MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     : StayStep(stay)
-    , stayActionList(new Actions<StayActionContext>(this, stayActions(stay),
-                                                    [&stay] { return StayActionContext::fromStay(*stay); }))
+    , stayActionList(new ContextActionList<StayActionContext>(this, stayActions(stay),
+                                                              [&stay] { return StayActionContext::fromStay(*stay); }))
 {
     connect(stayActionList, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
 }

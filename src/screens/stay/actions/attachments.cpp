@@ -8,7 +8,7 @@
 namespace {
 
 // Loads the stay's current flags first, because other flags in the same field may have changed.
-void updateAttachmentCount(Num stay, const Callback<> &done)
+void saveAttachmentCount(Num stay, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
     const auto updateFlags = [=](const QVariantList &files) {
@@ -26,12 +26,12 @@ void upload(const QVariantMap &newFile, const Callback<> &saved)
 {
     const Num stay = newFile["stay"].toDouble();
     AttachedFiles::add("MASTER", stay, newFile["path"].toString(),
-                       {UserManager::sessionContext(), [=](Num) { updateAttachmentCount(stay, saved); }});
+                       {UserManager::sessionContext(), [=](Num) { saveAttachmentCount(stay, saved); }});
 }
 
 } // namespace
 
-StayRecordList attachmentList()
+StayRecordListDefinition attachmentListDefinition()
 {
     return {.columns = {{"realName", "file_name", 190},
                         {"createUser", "user", 60},
@@ -49,12 +49,12 @@ StayRecordList attachmentList()
                 [](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
                     AttachedFiles::remove(
                         row, CompletionHandler(UserManager::sessionContext(),
-                                               [=, id = stay.masterBase.id] { updateAttachmentCount(id, done); }));
+                                               [=, id = stay.masterBase.id] { saveAttachmentCount(id, done); }));
                 },
-            .isEditable = false,
-            .extraActionText = "download",
-            .extraAction = [](const FMasterDto &, const QVariant &file,
-                              const CompletionHandler &) { AttachedFiles::download(file); },
+            .areRowsEditable = false,
+            .extraActionTextKey = "download",
+            .runExtraAction = [](const FMasterDto &, const QVariant &file,
+                                 const CompletionHandler &) { AttachedFiles::download(file); },
             .isExtraActionReadOnly = true,
             .storeRowCount =
                 [](FMasterDto &stay, int files) {

@@ -4,4 +4,4 @@
 
 // Lists the files that are attached to a stay or reservation. The number of files is also stored in the stay's
 // `extraFlag`.
-StayRecordList attachmentList();
+StayRecordListDefinition attachmentListDefinition();

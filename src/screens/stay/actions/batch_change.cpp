@@ -136,7 +136,7 @@ void changeStaysFromInput(const QList<BatchModifyDto> &stays, const QVariantMap 
 
 void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callback<> &closed)
 {
-    auto *list = new Grid({{.field = {}, .width = 34, .kind = GridColumn::Select},
+    auto *list = new Grid({{.field = {}, .width = 34, .kind = GridColumn::SelectionCheckBox},
                            {"rmno", "room_no", 75},
                            {"name", "guest_name", 170},
                            {"dep", "leaving_colon", 110, GridColumn::Text, "MM-DD JJ:NN"},
@@ -163,10 +163,10 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
           {.permission = changeRateRight}},
          {"dscReason",
           "preferential_reason",
-          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
+          new SuggestDataInput(SuggestDescReason, createServerListSource("descReason")),
           {.check = required("houseprice_modify_choice_reason"),
            .permission = changeRateRight,
-           .wide = true,
+           .takesWholeRow = true,
            .isShown = hasRate}},
          {"market", "market", codes("market_code")},
          {"src", "simple_m_src", codes("src_code")}},

@@ -16,14 +16,14 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return *changedStay; }, Pricing::ByGuestType)
     , priceFields(changedStay, pricing, "recept!chgrate")
-    , heading(new QLabel)
+    , headingLabel(new QLabel)
 {
     const auto isAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
     const FormField departure{
         "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isAfterArrival)}};
     fields = new FieldTable(this, QList<FormField>{departure} + priceFields.fields());
-    setStyleClass(heading, "title");
-    Column{heading, fields->form(), stretch}.attachTo(content());
+    setStyleClass(headingLabel, "title");
+    Column{headingLabel, fields->form(), stretch}.attachTo(content());
     // The proposed departure can be saved without edits.
     trackUnsavedChanges([this] { return isEdited; }, [] { return true; });
 
@@ -45,8 +45,8 @@ void DayUseToNormalTile::opened()
     changedStay.replaceRecord(stay.loadedRecord());
     pricing.resetToServerStay(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();
-    setText(heading, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
-    pricing.chooseStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
+    setText(headingLabel, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
+    pricing.applySelectedStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
     fields->show(changedStay->masterBase);
     priceFields.updateFields(fields);
 }
@@ -56,12 +56,12 @@ void DayUseToNormalTile::doOk()
     pricing.retryPriceQuery();
     const auto validateAgain = [this] {
         // Validates again, because the server's price may have arrived only after the first validation.
-        FieldTable::submit({fields}, {this, [this] { confirmLostNights(); }});
+        FieldTable::submit({fields}, {this, [this] { confirmConversion(); }});
     };
     FieldTable::submit({fields}, {this, [this, validateAgain] { pricing.validatePrice({this, validateAgain}); }});
 }
 
-void DayUseToNormalTile::confirmLostNights()
+void DayUseToNormalTile::confirmConversion()
 {
     const auto &base = changedStay->masterBase, &loadedBase = changedStay.loadedRecord().masterBase;
     const bool losesNights = changedStay->isDayuse() && StayPeriod{base.arr, loadedBase.dep}.nights() > 0;

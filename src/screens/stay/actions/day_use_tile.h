@@ -22,14 +22,14 @@ private:
     // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier. If no
     // co-guest is affected and the user has entered a departure within the next twelve hours, doesn't ask, because
     // the user clearly wants to give up the nights.
-    void confirmLostNights();
+    void confirmConversion();
     void sendConversion();
 
     ShownStay &stay;
     ShownStay changedStay;
     Pricing pricing;
     PriceFields priceFields;
-    QLabel *heading;
+    QLabel *headingLabel;
     FieldTable *fields;
     bool isEdited = false;
 };

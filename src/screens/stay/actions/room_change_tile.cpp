@@ -87,15 +87,15 @@ void ChangeRoomTile::confirmMovingGuests()
 {
     const auto askUser = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
         currentStay = main;
-        movingGuests.clear();
+        movingGuestNames.clear();
         for (const auto &guest : QList{main} + main.masterLiveList)
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
-                movingGuests << guest.masterGuest.name;
-        if (isMain || movingGuests.size() < 2)
+                movingGuestNames << guest.masterGuest.name;
+        if (isMain || movingGuestNames.size() < 2)
             return confirmUpgrade();
         TheAlert::confirmDefaultNo(
             TheAlert::questionWithNames(
-                LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuests),
+                LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuestNames),
             {this, [this] { confirmUpgrade(); }});
     };
     StayDesk::loadMainGuestStay(currentStay, {this, askUser}, showFault(this));
@@ -139,9 +139,9 @@ void ChangeRoomTile::saveRoomChange()
     stayWithNewRoom.valueMap["masterUpGrade"] = stayWithNewRoom.masterBase.upReason;
     auto *save = new StaySave(stayWithNewRoom, currentStay);
     save->keepsTrayItem = true;
-    save->sendRequest = [send = save->sendRequest, id = stayWithNewRoom.masterBase.id,
-                         rmno = stayWithNewRoom.masterBase.rmno](const Callback<FMasterDto> &saved,
-                                                                 const Callback<Fault> &failed) {
+    save->sendCustomRequest = [send = save->sendCustomRequest, id = stayWithNewRoom.masterBase.id,
+                               rmno = stayWithNewRoom.masterBase.rmno](const Callback<FMasterDto> &saved,
+                                                                       const Callback<Fault> &failed) {
         // If the reply is lost, the stay's room number tells whether the guests have moved.
         auto *login = UserManager::sessionContext();
         const auto checkOutcome = [=](const Fault &fault) {
@@ -156,7 +156,7 @@ void ChangeRoomTile::saveRoomChange()
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
         const auto message =
-            LanguageUtil::getMessage(Language::text("stay_moved"), movingGuests.join(", "), main.masterBase.rmno);
+            LanguageUtil::getMessage(Language::text("stay_moved"), movingGuestNames.join(", "), main.masterBase.rmno);
         continueAfterSave([=, this](const Callback<> &proceed) {
             // Reloads the shown stay, because the reply only contains that of the main guest.
             stay.reload({&stay, [&stay = stay, message, proceed](const FMasterDto &) {

@@ -27,7 +27,7 @@ private:
 
     ShownStay &stay;
     FMasterDto currentStay, stayWithNewRoom; // the stay as stored on the server, and a copy with the new room
-    QStringList movingGuests;                // names of all guests in the room
+    QStringList movingGuestNames;            // names of all guests in the room
     Pricing pricing;
     SuggestDataInput *newRoomInput;
     FieldTable *fields;

@@ -41,32 +41,32 @@
 
 namespace {
 
-using Stay = StayActionContext;
-using Call = std::function<void(const Stay &, const CompletionHandler &)>;
+using ActionContext = StayActionContext;
+using Call = std::function<void(const ActionContext &, const CompletionHandler &)>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
 auto createStatusCheck(const char *states)
 {
-    return [states = QString::fromLatin1(states)](const Stay &context) { return context.hasStatus(states); };
+    return [states = QString::fromLatin1(states)](const ActionContext &context) { return context.hasStatus(states); };
 }
 
 // Like createStatusCheck(), but false for house accounts, which have no guest and no room.
-auto isGuestWithStatus(const char *states)
+auto createGuestStatusCheck(const char *states)
 {
-    return [states = QString::fromLatin1(states)](const Stay &context) {
+    return [states = QString::fromLatin1(states)](const ActionContext &context) {
         return context.hasStatus(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
     };
 }
 
 // Whether the order comes from an online marketplace and is paid after the departure.
-bool isPaidByMarketplace(const Stay &context) { return MasterUtil::isTaoBaoFace(context.stay.masterSub); }
-bool hasReservation(const Stay &context) { return context.stay.masterBase.rsvId.orZero() > 0; }
-bool isInGroup(const Stay &context) { return context.stay.masterBase.grpAccnt.orZero() > 0; }
+bool isPaidByMarketplace(const ActionContext &context) { return MasterUtil::isTaoBaoFace(context.stay.masterSub); }
+bool hasReservation(const ActionContext &context) { return context.stay.masterBase.rsvId.orZero() > 0; }
+bool isInGroup(const ActionContext &context) { return context.stay.masterBase.grpAccnt.orZero() > 0; }
 
 auto refusalIfPaidByMarketplace(const char *textKey)
 {
-    return [textKey](const Stay &context) {
+    return [textKey](const ActionContext &context) {
         return isPaidByMarketplace(context) ? QString::fromLatin1(textKey) : QString();
     };
 }
@@ -89,15 +89,15 @@ void dismissOutdatedCardNotices(const FMasterDto &stay)
 // updates the notices about it, and calls `done`.
 auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler &done)
 {
-    return done.after([&shownStay](const FMasterDto &current) {
+    return done.succeedAfter([&shownStay](const FMasterDto &current) {
         shownStay.merge(current);
         dismissOutdatedCardNotices(current);
-        current.masterBase.sta == StaySta::CANCELLED ? CardHolds::notifyHoldsOfCancelled(current)
+        current.masterBase.sta == StaySta::CANCELLED ? CardHolds::notifyHoldsOfCancelledStay(current)
                                                      : CardHolds::dismissNotices(current);
     });
 }
 
-void checkInReservedGuest(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
+void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
     CheckIns::checkInReserved(
         context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterBase.rmno},
@@ -113,14 +113,14 @@ void checkInReservedGuest(ShownStay &shownStay, const Stay &context, const Compl
                       shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
                   }});
              if (reservation)
-                 offerDepositTransfer(*reservation, "vad_if_together",
-                                      {&shownStay, [&shownStay] { shownStay.reload(); }});
+                 transferDepositAfterCheckIn(*reservation, "vad_if_together",
+                                             {&shownStay, [&shownStay] { shownStay.reload(); }});
              done();
          }},
         done);
 }
 
-void checkInAgain(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
+void checkInAgain(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
     const auto handleCheckedIn = [shownStay = QPointer(&shownStay), done, before = context.stay](const FMasterDto &) {
         reportToPolice(before);
@@ -142,13 +142,14 @@ void checkInAgain(ShownStay &shownStay, const Stay &context, const CompletionHan
 // Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
 // the whole reservation, because a reservation without rooms could neither be found nor restored. If the user
 // restores the reservation later, its rooms are restored, too.
-CompletionHandler createRoomCancellationHandler(ShownStay &shownStay, const Stay &context,
-                                                const CompletionHandler &done)
+CompletionHandler createCancelRoomCallback(ShownStay &shownStay, const ActionContext &context,
+                                           const CompletionHandler &done)
 {
     const auto &base = context.stay.masterBase;
     const Callback<FMasterDto> cancelled = makeCancellationReplyHandler(shownStay, done);
     const auto updateReservation = [=, id = base.rsvId](const FMasterDto &current) {
-        StayDesk::updateReservationDates(id, {sessionContext(), [cancelled, current] { cancelled(current); }}, done);
+        StayDesk::updateReservationDatesFromRooms(id, {sessionContext(), [cancelled, current] { cancelled(current); }},
+                                                  done);
     };
     const auto cancelRoomOnly = [=, id = base.id] {
         FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {sessionContext(), updateReservation}, done);
@@ -159,12 +160,12 @@ CompletionHandler createRoomCancellationHandler(ShownStay &shownStay, const Stay
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
         if (hasActiveRooms(*reservation))
             return cancelRoomOnly();
-        const auto handleReservationCancelled =
-            done.after([&shownStay, cancelledReservation = *reservation,
-                        depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::totalDeposit(*reservation))] {
+        const auto handleReservationCancelled = done.succeedAfter(
+            [&shownStay, cancelledReservation = *reservation,
+             depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::depositAffectedByCancellation(*reservation))] {
                 dismissOutdatedCardNotices(*shownStay);
-                CardHolds::notifyHoldsOfCancelled(*shownStay);
-                CardHolds::notifyHoldsOfCancelled(cancelledReservation);
+                CardHolds::notifyHoldsOfCancelledStay(*shownStay);
+                CardHolds::notifyHoldsOfCancelledStay(cancelledReservation);
                 shownStay.reload();
                 if (!depositNotice.isEmpty())
                     TheAlert::show(depositNotice);
@@ -179,15 +180,15 @@ CompletionHandler createRoomCancellationHandler(ShownStay &shownStay, const Stay
 
 Call createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
 {
-    return [&shownStay, backToReservation](const Stay &context, const CompletionHandler &done) {
+    return [&shownStay, backToReservation](const ActionContext &context, const CompletionHandler &done) {
         const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
         if (backToReservation || !hasReservation(context))
             return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation,
                                                        showCancelledStay, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
-        const auto handleCancelled = [showCancelledStay, cancel = createRoomCancellationHandler(
-                                                             shownStay, context, done)](const FMasterDto &current) {
+        const auto handleCancelled = [showCancelledStay, cancel = createCancelRoomCallback(shownStay, context, done)](
+                                         const FMasterDto &current) {
             current.masterBase.sta == StaySta::RESERVED ? cancel() : showCancelledStay(current);
         };
         FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
@@ -200,7 +201,7 @@ Call createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
 // arrived yet.
 auto createQuestionWithGuestNames(const char *question, bool givesUpRoom = false)
 {
-    return [=](const Stay &context) {
+    return [=](const ActionContext &context) {
         auto names = context.names();
         for (const auto &sharer : context.stay.masterLiveList)
             if (const auto &sta = sharer.masterBase.sta;
@@ -212,7 +213,7 @@ auto createQuestionWithGuestNames(const char *question, bool givesUpRoom = false
 }
 
 // A co-guest can't cancel the main guest's room.
-bool canCancelReservedRoom(const Stay &context) { return hasReservation(context) && !context.stay.isSharer(); }
+bool canCancelReservedRoom(const ActionContext &context) { return hasReservation(context) && !context.stay.isSharer(); }
 
 // Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
 void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
@@ -269,9 +270,9 @@ Tile *createJoinGroupForm(ShownStay &shownStay)
         });
 }
 
-void payNightsAndReload(ShownStay &shownStay, const CardChange &payment, const CompletionHandler &done)
+void payNightsAndReload(ShownStay &shownStay, const CardChangeRequest &payment, const CompletionHandler &done)
 {
-    payment(done.after([&shownStay] { shownStay.reload(); }), done);
+    payment(done.succeedAfter([&shownStay] { shownStay.reload(); }), done);
 }
 
 // Pays nights with the points of a member's card. The server chooses the nights, the card holder has to agree.
@@ -285,7 +286,7 @@ Tile *createPayWithPointsForm(ShownStay &shownStay)
         [&shownStay](const FormEdits &, const CompletionHandler &done) {
             const Callback<> pay{&shownStay, [&shownStay, done] {
                                      payNightsAndReload(shownStay,
-                                                        CardChange::createPointsPaymentForNights(
+                                                        CardChangeRequest::createPointsPaymentForNights(
                                                             shownStay.loadedRecord(), newTimestamp()),
                                                         done);
                                  }};
@@ -303,7 +304,7 @@ Tile *createPayWithPointsForm(ShownStay &shownStay)
         });
 }
 
-bool hasMemberCard(const Stay &context) { return !context.stay.memberCardNumbers().isEmpty(); }
+bool hasMemberCard(const ActionContext &context) { return !context.stay.memberCardNumbers().isEmpty(); }
 
 } // namespace
 
@@ -315,8 +316,8 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "account",
          .icon = "bill",
          .isEnabledInHistory = true,
-         .call =
-             [&shownStay](const Stay &, const CompletionHandler &) {
+         .execute =
+             [&shownStay](const ActionContext &, const CompletionHandler &) {
                  Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP6);
              }},
         {.caption = "in_live",
@@ -324,9 +325,9 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .isShown = createStatusCheck("R"),
          .isEnabled = createStatusCheck("R"),
          .permission = "recept!fit!ci",
-         .refusalReason = [](const Stay &context) { return earlyCheckInRefusalReason(context.stay); },
+         .refusalReason = [](const ActionContext &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare =
-             [&shownStay](const Stay &, const CompletionHandler &proceed) {
+             [&shownStay](const ActionContext &, const CompletionHandler &proceed) {
                  shownStay.saveThenRun({&shownStay, [&shownStay, proceed] {
                                             MasterIdNoLiving::confirmDuplicateIdNo(
                                                 shownStay->masterBase, shownStay->masterGuest.idNo,
@@ -336,34 +337,34 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                                                  }});
                                         }});
              },
-         .call = [&shownStay](const Stay &context,
-                              const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
+         .execute = [&shownStay](const ActionContext &context,
+                                 const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
         {.caption = "re_in_live",
          .icon = "walkIn",
          .isShown = createStatusCheck("STOXD"),
          .isEnabled = createStatusCheck("STO"),
-         .call = [&shownStay](const Stay &context,
-                              const CompletionHandler &done) { checkInAgain(shownStay, context, done); },
+         .execute = [&shownStay](const ActionContext &context,
+                                 const CompletionHandler &done) { checkInAgain(shownStay, context, done); },
          .successMessage = "re_inlive_succ"},
         {.caption = "change_house_title",
          .icon = "move",
          .keys = 'H',
-         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && !context.isArchived; },
+         .isShown = [](const ActionContext &context) { return context.hasStatus(u"I") && !context.isArchived; },
          .makeFormTile = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
          .icon = "alarm",
          .keys = 'W',
          .isShown =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return context.hasStatus(u"I") && !context.stay.isNew() && !context.stay.isReservation();
              },
-         .isEnabled = isGuestWithStatus("I"),
-         .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallList)},
+         .isEnabled = createGuestStatusCheck("I"),
+         .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallListDefinition)},
         {.caption = "message",
          .icon = "message",
          .keys = 'M',
-         .isEnabled = isGuestWithStatus("RI"),
-         .makeFormTile = createRecordsTileFactory(shownStay, guestMessageList)},
+         .isEnabled = createGuestStatusCheck("RI"),
+         .makeFormTile = createRecordsTileFactory(shownStay, guestMessageListDefinition)},
         {.caption = "remark",
          .icon = "note",
          .isEnabled = createStatusCheck("RISTO"),
@@ -371,23 +372,23 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .makeFormTile = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
         {.caption = "join_house",
          .icon = "link",
-         .isEnabled = [](const Stay &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
+         .isEnabled = [](const ActionContext &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
          .permission = "rmlink!q",
          .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_linked"),
-         .makeFormTile = createRecordsTileFactory(shownStay, linkedRoomList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, linkedRoomListDefinition)},
         {.caption = "linked_change",
          .icon = "edit",
          .keys = 'N',
          .isShown =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return context.hasStatus(u"IR") && !context.stay.isNew() && !context.stay.isReservation() &&
                         !context.stay.masterLinkList.isEmpty();
              },
-         .isEnabled = isGuestWithStatus("IR"),
+         .isEnabled = createGuestStatusCheck("IR"),
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
-         .call =
-             [&shownStay](const Stay &context, const CompletionHandler &done) {
+         .execute =
+             [&shownStay](const ActionContext &context, const CompletionHandler &done) {
                  BatchModifyMasterView::open(BatchModifyDto::fromLinkedStays(context.stay),
                                              {&shownStay, [&shownStay, done] {
                                                   shownStay.reload();
@@ -396,29 +397,30 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              }},
         {.caption = "door_card",
          .icon = "key",
-         .isEnabled = isGuestWithStatus("RISTO"),
+         .isEnabled = createGuestStatusCheck("RISTO"),
          .permission = "door!make",
-         .call = [](const Stay &context, const CompletionHandler &) { DoorCardMake::openForStay(context.stay); }},
+         .execute = [](const ActionContext &context,
+                       const CompletionHandler &) { DoorCardMake::openForStay(context.stay); }},
         {.caption = "things_rental",
          .icon = "luggage",
          .keys = 'R',
          .isEnabledInHistory = true,
-         .makeFormTile = createRecordsTileFactory(shownStay, rentalList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, rentalListDefinition)},
         {.caption = "roomCheck",
          .icon = "search",
          .keys = 'K',
          .isEnabledInHistory = true,
-         .makeFormTile = createRecordsTileFactory(shownStay, roomCheckList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, roomCheckListDefinition)},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
-         .isEnabled = isGuestWithStatus("RI"),
-         .makeFormTile = createRecordsTileFactory(shownStay, fixedChargeList)},
+         .isEnabled = createGuestStatusCheck("RI"),
+         .makeFormTile = createRecordsTileFactory(shownStay, fixedChargeListDefinition)},
         {.caption = "attachment",
          .icon = "picture",
          .keys = 'U',
          .isEnabledInHistory = true,
-         .makeFormTile = createRecordsTileFactory(shownStay, attachmentList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, attachmentListDefinition)},
         {.caption = "e_coupons",
          .icon = "gift",
          .keys = 'Q',
@@ -427,19 +429,19 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .makeFormTile = createRecordsTileFactory(shownStay, couponList)},
         {.caption = "list_mem_point_label",
          .icon = "member",
-         .isShown = [](const Stay &context) { return hasMemberCard(context) && context.hasStatus(u"RI"); },
+         .isShown = [](const ActionContext &context) { return hasMemberCard(context) && context.hasStatus(u"RI"); },
          .permission = "member!pointchange",
          .makeFormTile = [&shownStay] { return createPayWithPointsForm(shownStay); }},
         {.caption = "stay_day_use",
          .icon = "clock",
          .keys = 'D',
          .isEnabled = createStatusCheck("RI"),
-         .refusalReason = [](const Stay &context) { return MivoUtil::mainGuestNotice(context.stay); },
+         .refusalReason = [](const ActionContext &context) { return MivoUtil::mainGuestNotice(context.stay); },
          .makeFormTile = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
         {.caption = "part_time",
          .icon = "clock",
          .isShown =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return context.stay.isDayuse() && context.stay.valueMap.value("memberParttime") == "T";
              },
          .isEnabledInHistory = true,
@@ -448,26 +450,26 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          }},
         {.caption = "tour_plan",
          .icon = "luggage",
-         .isShown = [](const Stay &context) { return !context.stay.masterBase.tourNo.trimmed().isEmpty(); },
+         .isShown = [](const ActionContext &context) { return !context.stay.masterBase.tourNo.trimmed().isEmpty(); },
          .isEnabledInHistory = true,
-         .call = [](const Stay &context,
-                    const CompletionHandler &) { (new TourPlanWnd(context.stay.masterBase.tourNo))->open(); }},
+         .execute = [](const ActionContext &context,
+                       const CompletionHandler &) { (new TourPlanWnd(context.stay.masterBase.tourNo))->open(); }},
         {.caption = "invoice",
          .icon = "print",
-         .isShown = [](const Stay &) { return Views::hasClient(StaticConst::CLIENT_INVOICE); },
+         .isShown = [](const ActionContext &) { return Views::hasClient(StaticConst::CLIENT_INVOICE); },
          .isEnabledInHistory = true,
-         .call =
-             [](const Stay &context, const CompletionHandler &) {
+         .execute =
+             [](const ActionContext &context, const CompletionHandler &) {
                  Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(context.stay));
              }},
         {.caption = "in_group",
          .icon = "group",
          .isShown =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return !isInGroup(context) && !context.hasStatus(u"XNO") && !context.stay.isDayuse();
              },
          .isEnabled =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return !isInGroup(context) && !context.hasStatus(u"XN") && !isPaidByMarketplace(context);
              },
          .permission = "recept!fit!mem",
@@ -475,28 +477,29 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "out_group",
          .icon = "group",
          .isShown = isInGroup,
-         .isEnabled = [](const Stay &context) { return isInGroup(context) && !context.hasStatus(u"XN"); },
+         .isEnabled = [](const ActionContext &context) { return isInGroup(context) && !context.hasStatus(u"XN"); },
          .permission = "recept!fit!mem",
          .refusalReason =
-             [](const Stay &context) { return context.hasStatus(u"R") ? "vad_order_state_unavailable" : ""; },
+             [](const ActionContext &context) { return context.hasStatus(u"R") ? "vad_order_state_unavailable" : ""; },
          .question = "ok_house_out",
-         .call = [&shownStay](const Stay &, const CompletionHandler &done) { removeStayFromGroup(shownStay, done); }},
+         .execute = [&shownStay](const ActionContext &,
+                                 const CompletionHandler &done) { removeStayFromGroup(shownStay, done); }},
         {.caption = "resrv_cancel",
          .icon = "close",
          .isShown =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return context.hasStatus(u"R") && !context.isArchived && !context.stay.isNew() &&
                         !isPaidByMarketplace(context);
              },
-         .refusalReason = [](const Stay &context) { return cancelRefusalReason(context.stay); },
+         .refusalReason = [](const ActionContext &context) { return cancellationRefusalReason(context.stay); },
          .question =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return MivoUtil::appendDepositNotice(createQuestionWithGuestNames("ok_cancel_master")(context),
-                                                      MivoUtil::totalDeposit(context.stay));
+                                                      MivoUtil::depositAffectedByCancellation(context.stay));
              },
-         .call =
-             [&shownStay](const Stay &context, const CompletionHandler &done) {
-                 createRoomCancellationHandler(shownStay, context, done)();
+         .execute =
+             [&shownStay](const ActionContext &context, const CompletionHandler &done) {
+                 createCancelRoomCallback(shownStay, context, done)();
              }},
         {.caption = "cancel_inlive",
          .icon = "undo",
@@ -505,28 +508,28 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .permission = "recept!fit!ci!cxl",
          .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_cancelled_in"),
          .prepare =
-             [](const Stay &context, const CompletionHandler &proceed) {
+             [](const ActionContext &context, const CompletionHandler &proceed) {
                  canCancelReservedRoom(context)
                      ? void(TheAlert::confirmDefaultNo(
                            createQuestionWithGuestNames("ok_cancel_inlive_reserved", true)(context), proceed))
                      : proceed();
              },
          .question =
-             [](const Stay &context) {
+             [](const ActionContext &context) {
                  return canCancelReservedRoom(context) ? QString()
                                                        : createQuestionWithGuestNames("ok_cancel_inlive")(context);
              },
-         .call = createCheckInCancellationCall(shownStay, false)},
+         .execute = createCheckInCancellationCall(shownStay, false)},
         {.caption = "renew_res",
          .icon = "reservation",
-         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && hasReservation(context); },
+         .isShown = [](const ActionContext &context) { return context.hasStatus(u"I") && hasReservation(context); },
          .permission = "resrv!fit!back",
          .question = createQuestionWithGuestNames("ok_renew_res"),
-         .call = createCheckInCancellationCall(shownStay, true)},
+         .execute = createCheckInCancellationCall(shownStay, true)},
         {.caption = "log",
          .icon = "history",
-         .isShown = [](const Stay &context) { return !context.stay.isNew(); },
+         .isShown = [](const ActionContext &context) { return !context.stay.isNew(); },
          .isEnabledInHistory = true,
-         .makeFormTile = createRecordsTileFactory(shownStay, changeLogList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, changeLogListDefinition)},
     };
 }

@@ -6,10 +6,11 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/record_store.h"
 
-StayFormTile::StayFormTile(ShownStay &stay, const QList<FormField> &fields, InitialValues initialValues, Save save)
+StayFormTile::StayFormTile(ShownStay &stay, const QList<FormField> &fields, InitialValuesGetter initialValues,
+                           SaveFunction save)
     : stay(stay)
     , fields(new FieldTable(this, fields))
-    , initialValues(std::move(initialValues))
+    , getInitialValues(std::move(initialValues))
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
@@ -19,7 +20,7 @@ StayFormTile::StayFormTile(ShownStay &stay, const QList<FormField> &fields, Init
 void StayFormTile::opened()
 {
     fields->lock("readOnly", StayDesk::isReadOnly(*stay));
-    fields->show(initialValues(*stay));
+    fields->show(getInitialValues(*stay));
 }
 
 void StayFormTile::doOk()

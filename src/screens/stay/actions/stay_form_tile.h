@@ -11,10 +11,10 @@ class StayFormTile : public Tile
     Q_OBJECT
 
 public:
-    using InitialValues = std::function<QVariant(const FMasterDto &stay)>;
-    using Save = std::function<void(const FormEdits &input, const CompletionHandler &done)>;
+    using InitialValuesGetter = std::function<QVariant(const FMasterDto &stay)>;
+    using SaveFunction = std::function<void(const FormEdits &input, const CompletionHandler &done)>;
 
-    StayFormTile(ShownStay &stay, const QList<FormField> &fields, InitialValues initialValues, Save save);
+    StayFormTile(ShownStay &stay, const QList<FormField> &fields, InitialValuesGetter initialValues, SaveFunction save);
     void opened() override;
 
 protected:
@@ -23,8 +23,8 @@ protected:
 private:
     ShownStay &stay;
     FieldTable *const fields;
-    const InitialValues initialValues;
-    const Save save;
+    const InitialValuesGetter getInitialValues;
+    const SaveFunction save;
 };
 
 // Creates a form that saves its fields of the stay record at once. Other unsaved edits on the screen stay unsaved.

@@ -44,9 +44,9 @@ T createRecordWithAuthor()
     return row;
 }
 
-// Adapts a function for records of type T to StayRecordList, which passes the selected row.
+// Adapts a function for records of type T to StayRecordListDefinition, which passes the selected row.
 template <class T, class Call>
-StayRecordList::RowAction toRowAction(Call call)
+StayRecordListDefinition::RowAction toRowAction(Call call)
 {
     return [call](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
         call(stay, toRecord<T>(row), done);
@@ -58,7 +58,7 @@ StayRecordList::RowAction toRowAction(Call call)
 QDateTime currentHotelTime() { return DateUtils::toServerTime(DateUtils::localTime()); }
 
 // Returns the next 7:00 as the default of a new call.
-QDateTime nextWakeUpTime()
+QDateTime defaultWakeUpTime()
 {
     const auto now = currentHotelTime();
     const QTime defaultTime(7, 0);
@@ -145,7 +145,7 @@ void refreshMessageCentre() { MessageCentre::getInstance().fetchMessages(); }
 
 } // namespace
 
-StayRecordList guestMessageList()
+StayRecordListDefinition guestMessageListDefinition()
 {
     // The form shows the whole text, so a narrow column is enough.
     return {
@@ -170,15 +170,15 @@ StayRecordList guestMessageList()
             [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                 MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
             }),
-        .extraActionText = "guest_message_told",
-        .extraAction = toRowAction<MessageLocator>(
+        .extraActionTextKey = "guest_message_told",
+        .runExtraAction = toRowAction<MessageLocator>(
             [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                 MessageLocatorFacadeService::conveyMessage(message.id, done);
             }),
         .onChanged = refreshMessageCentre};
 }
 
-StayRecordList wakeUpCallList()
+StayRecordListDefinition wakeUpCallListDefinition()
 {
     auto *time = new DateTimeField;
     return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
@@ -196,7 +196,7 @@ StayRecordList wakeUpCallList()
                     // Only allows dates until the departure. Otherwise, a user who enters the time 0630 into the date
                     // field would order a call for June 30 of next year.
                     time->ddf->selectableRange = {currentHotelTime().date(),
-                                                  std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
+                                                  std::max(stay.masterBase.dep, defaultWakeUpTime()).date()};
                     fetchWakeUpCalls(stay.masterBase.id, stay.roomAndGuestName(), rows);
                 },
             .fields = {{"times",
@@ -214,7 +214,7 @@ StayRecordList wakeUpCallList()
                     call.fromClient = call.createUser;
                     call.header = Language::text("wakeup");
                     call.body = stay.roomAndGuestName();
-                    call.times = nextWakeUpTime();
+                    call.times = defaultWakeUpTime();
                     return QVariant::fromValue(call);
                 },
             .recordStore = wakeUpCallStore,
@@ -225,7 +225,7 @@ StayRecordList wakeUpCallList()
             .onChanged = refreshMessageCentre};
 }
 
-StayRecordList rentalList()
+StayRecordListDefinition rentalListDefinition()
 {
     auto *itemInput = new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
         FMasterFacadeService::findCodeRentalPluAll({}, answer);
@@ -270,9 +270,9 @@ StayRecordList rentalList()
                 return QVariant::fromValue(rental);
             },
         .recordStore = store,
-        .extraActionText = "rental_return",
+        .extraActionTextKey = "rental_return",
         .isExtraActionEnabled = isLentOut,
-        .extraAction =
+        .runExtraAction =
             [](const FMasterDto &, const QVariant &row, const CompletionHandler &done) {
                 const auto markReturned = [](Rental &rental) {
                     if (rental.sta != u"O")
@@ -283,7 +283,7 @@ StayRecordList rentalList()
             }};
 }
 
-StayRecordList fixedChargeList()
+StayRecordListDefinition fixedChargeListDefinition()
 {
     return {
         .columns = {{"taCode", "code", 55},
@@ -322,7 +322,7 @@ StayRecordList fixedChargeList()
 }
 
 // Asks housekeeping to check the room, and lists their answers.
-StayRecordList roomCheckList()
+StayRecordListDefinition roomCheckListDefinition()
 {
     return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
                         {"remarkAsk", "room_check_asked", 90},
@@ -347,12 +347,12 @@ StayRecordList roomCheckList()
                                                       [](const RoomCheck &check, const auto &saved) {
                                                           RoomCheckReportFacadeService::addRoomCheck({check}, saved);
                                                       }},
-            .isEditable = false};
+            .areRowsEditable = false};
 }
 
 // The rooms that are linked with this one, for example those of a family. Their folios can be viewed and settled
 // together.
-StayRecordList linkedRoomList()
+StayRecordListDefinition linkedRoomListDefinition()
 {
     static constexpr CodeListDefinition roomsInHouse{
         .key = "rmno",
@@ -360,8 +360,8 @@ StayRecordList linkedRoomList()
         .searchedFields = {"name"},
         .columns = {
             {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stayStatusText}}}};
-    auto *roomInput =
-        new SuggestDataInput(roomsInHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
+    auto *roomInput = new SuggestDataInput(
+        roomsInHouse, createServerListSource("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
     const auto shownStayId = std::make_shared<Num>();
     const auto validateRoom = [roomInput, shownStayId](const QVariant &rmno) -> QString {
         const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownStayId;
@@ -398,12 +398,12 @@ StayRecordList linkedRoomList()
             toRowAction<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const CompletionHandler &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
             }),
-        .isEditable = false,
+        .areRowsEditable = false,
         .needsStayReload = true};
 }
 
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
-StayRecordList couponList()
+StayRecordListDefinition couponList()
 {
     return {.columns = {{"couponCode", "code", 70},
                         {"couponName", "coupon", 150},
@@ -417,8 +417,8 @@ StayRecordList couponList()
                         UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
                         {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
                 },
-            .extraActionText = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
-            .extraAction =
+            .extraActionTextKey = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
+            .runExtraAction =
                 [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
                     const auto number = value(coupon, "no").toString();
                     const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
@@ -437,7 +437,7 @@ StayRecordList couponList()
             .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }
 
-StayRecordList changeLogList()
+StayRecordListDefinition changeLogListDefinition()
 {
     return {.columns = ChangeLog::columns(), .fetchRows = [](const FMasterDto &stay, const ListCallback &rows) {
                 ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);

@@ -4,11 +4,11 @@
 
 // Describe the lists of records that belong to a stay, such as messages for the guest. Pass them to
 // createRecordsTileFactory().
-StayRecordList guestMessageList();
-StayRecordList wakeUpCallList();
-StayRecordList rentalList();
-StayRecordList fixedChargeList();
-StayRecordList roomCheckList();
-StayRecordList linkedRoomList();
-StayRecordList couponList();
-StayRecordList changeLogList();
+StayRecordListDefinition guestMessageListDefinition();
+StayRecordListDefinition wakeUpCallListDefinition();
+StayRecordListDefinition rentalListDefinition();
+StayRecordListDefinition fixedChargeListDefinition();
+StayRecordListDefinition roomCheckListDefinition();
+StayRecordListDefinition linkedRoomListDefinition();
+StayRecordListDefinition couponList();
+StayRecordListDefinition changeLogListDefinition();

@@ -5,7 +5,7 @@
 
 #include <QPushButton>
 
-StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordList &list)
+StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefinition &list)
     : TileWithList({}, new Grid)
     , stay(stay)
     , listDefinition(list)
@@ -18,8 +18,8 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordList &li
     // If the records have no fields to edit, their list fills the whole tile.
     if (list.fields.isEmpty())
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
-    if (list.extraActionText)
-        setText(otherBtn, list.extraActionText);
+    if (list.extraActionTextKey)
+        setText(otherBtn, list.extraActionTextKey);
     connect(datagrid, &Grid::rowsSelected, this, &StayRecordListTile::updateExtraActionButton);
     // A new row may be valid without any input, e.g. a wake-up call for the next morning.
     trackUnsavedChanges([this] { return !isSaved && fields->isModified(); },
@@ -47,7 +47,7 @@ void StayRecordListTile::reloadRows(bool keepsInput)
                                        if (!keepsInput)
                                            return setDgDataProvider(rows.results);
                                        datagrid->setRows(rows.results);
-                                       showList(isCloseMode || !rows.results.isEmpty());
+                                       setListVisible(isCloseMode || !rows.results.isEmpty());
                                    })});
 }
 
@@ -59,11 +59,11 @@ void StayRecordListTile::setMode(int mode)
     TileWithList::setMode(mode);
     const bool isRowSelected = !isCloseMode && mode == LIST_MODE;
     content()->setVisible(!isCloseMode || !listDefinition.fields.isEmpty());
-    modifyBtn->setVisible(isRowSelected && listDefinition.isEditable);
+    modifyBtn->setVisible(isRowSelected && listDefinition.areRowsEditable);
     delBtn->setVisible(isRowSelected && listDefinition.removeRow);
     // A read-only list may still have an extra action.
     otherBtn->setVisible(
-        listDefinition.extraActionText &&
+        listDefinition.extraActionTextKey &&
         (isRowSelected || (isCloseMode && (listDefinition.isExtraActionReadOnly || !stay->isHistory()))));
     updateExtraActionButton();
     if (mode == ADD_MODE)
@@ -129,7 +129,7 @@ void StayRecordListTile::doOk()
     listDefinition.recordStore.save({fields}, done);
 }
 
-void StayRecordListTile::runOnSelectedRow(const StayRecordList::RowAction &call)
+void StayRecordListTile::runOnSelectedRow(const StayRecordListDefinition::RowAction &call)
 {
     const auto done = makeCompletionHandler();
     const ActionScope scope(done.failureCallback());
@@ -144,9 +144,9 @@ void StayRecordListTile::delButton_clickHandler()
                           {this, [this] { runOnSelectedRow(listDefinition.removeRow); }});
 }
 
-void StayRecordListTile::otherButton_clickHandler() { runOnSelectedRow(listDefinition.extraAction); }
+void StayRecordListTile::otherButton_clickHandler() { runOnSelectedRow(listDefinition.runExtraAction); }
 
-std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordList (*records)())
+std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*records)())
 {
     return [&stay, records] { return new StayRecordListTile(stay, records()); };
 }

@@ -7,7 +7,7 @@
 #include "ui/tiles/tile_with_list.h"
 
 // Describes a list of records that belong to a stay, such as its messages: columns, form fields and server calls.
-struct StayRecordList
+struct StayRecordListDefinition
 {
     using RowAction = std::function<void(const FMasterDto &stay, const QVariant &row, const CompletionHandler &done)>;
 
@@ -21,11 +21,11 @@ struct StayRecordList
     std::function<QVariant(const FMasterDto &stay)> createPrefilledRow{};
     UntypedRecordStore recordStore{};
     RowAction removeRow{};
-    bool isEditable = true; // whether existing rows can be changed
-    // The text key of an additional button, which runs `extraAction` for the selected row.
-    const char *extraActionText = nullptr;
+    bool areRowsEditable = true; // whether existing rows can be changed
+    // The text key of an additional button, which runs `runExtraAction` for the selected row.
+    const char *extraActionTextKey = nullptr;
     std::function<bool(const QVariant &row)> isExtraActionEnabled{}; // if unset, always enabled
-    RowAction extraAction{};
+    RowAction runExtraAction{};
     // The extra action changes nothing, so it is also available for archived stays.
     bool isExtraActionReadOnly = false;
     std::function<void()> onChanged{};
@@ -40,7 +40,7 @@ class StayRecordListTile : public TileWithList
     Q_OBJECT
 
 public:
-    StayRecordListTile(ShownStay &stay, const StayRecordList &list);
+    StayRecordListTile(ShownStay &stay, const StayRecordListDefinition &list);
     void opened() override;
 
 protected:
@@ -56,14 +56,14 @@ private:
     void reloadRows(bool keepsInput);
     void updateExtraActionButton();
     CompletionHandler makeCompletionHandler(const char *successText = nullptr);
-    void runOnSelectedRow(const StayRecordList::RowAction &call);
+    void runOnSelectedRow(const StayRecordListDefinition::RowAction &call);
 
     ShownStay &stay;
-    const StayRecordList listDefinition;
+    const StayRecordListDefinition listDefinition;
     FieldTable *fields;
     bool hasNewRow = false; // the form holds a new row, possibly with edits
     bool isSaved = false;   // the form is saved, and the list is being reloaded
     StaleReplyFilter latestRowsRequest;
 };
 // Returns a function that creates the tile, for Action::makeFormTile.
-std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordList (*records)());
+std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*records)());

@@ -17,7 +17,7 @@
 
 namespace {
 
-QList<RsvRate> futureNights(QList<RsvRate> nights)
+QList<RsvRate> removePastNights(QList<RsvRate> nights)
 {
     nights.removeIf(
         [today = DateUtils::bizDate.value().date()](const RsvRate &night) { return night.rsvDate.date() < today; });
@@ -26,7 +26,7 @@ QList<RsvRate> futureNights(QList<RsvRate> nights)
 
 } // namespace
 
-QList<RsvRate> DailyRates::withoutPromotionDiscounts(QList<RsvRate> rows)
+QList<RsvRate> DailyRates::removePromotionDiscountRows(QList<RsvRate> rows)
 {
     rows.removeIf(
         [](const RsvRate &row) { return !row.type.isEmpty() && row.type != MarketActivityConstant::DIS_RMFEE; });
@@ -40,7 +40,7 @@ void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> 
     FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
                                            const auto nights =
-                                               futureNights(DailyRates::withoutPromotionDiscounts(rows));
+                                               removePastNights(DailyRates::removePromotionDiscountRows(rows));
                                            if (nights.isEmpty())
                                                return void(TheAlert::show(Language::text("nights_none")));
                                            auto *panel =

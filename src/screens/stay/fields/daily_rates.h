@@ -9,7 +9,7 @@ class QLabel;
 namespace DailyRates {
 // Removes the rows that only contain the discount of a market activity (a promotion), so that one row per night
 // remains.
-QList<RsvRate> withoutPromotionDiscounts(QList<RsvRate> rows);
+QList<RsvRate> removePromotionDiscountRows(QList<RsvRate> rows);
 // Opens a dialog with the prices of a stored stay's remaining nights. If `isEditable`, the user can change them, and
 // `proceed` is called after the prices are saved.
 void open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed);

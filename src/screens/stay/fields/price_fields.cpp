@@ -57,12 +57,12 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 {
     const auto fetchRateCodes = [this](const SuggestCallback &answer) {
         // Errors are reported to the field that has requested the list.
-        this->pricing.listRatecodes(answer, BackgroundScope::current()->onFailure);
+        this->pricing.fetchRatecodes(answer, BackgroundScope::current()->onFailure);
     };
     ratecode = new SuggestDataInput(SuggestRateCode, fetchRateCodes);
-    hourRatecode = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
-    auto *reasonInput = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
-    auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
+    hourlyRatecodeInput = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
+    auto *reasonInput = new SuggestDataInput(SuggestDescReason, createServerListSource("descReason"));
+    auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
     const auto isByHour = [this] { return this->pricing.isSoldByHour(); };
     const auto isByNight = [this] { return !this->pricing.isSoldByHour(); };
     const auto isPriced = [this] { return this->pricing.rateKind().priceUnit != RateKind::Free; };
@@ -96,7 +96,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                                  .lockReasons = {"arranged", "shared"},
                                  .isShown = needsReason};
     formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
-                  {"ratecode", "", hourRatecode, hourRateRules},
+                  {"ratecode", "", hourlyRatecodeInput, hourRateRules},
                   {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
                   {"dscReason", "preferential_reason", reasonInput, reasonRules},
                   {"packages", "packrate_colon", packagesInput, {.lockReasons = {"all", "arranged"}}}};
@@ -113,7 +113,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
     // Updates at each key press, because the field for the reason must be visible before the user presses Tab.
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
-        if (isUpdating)
+        if (isUpdatingPriceField)
             return;
         shownPrice = todayprice->text().isEmpty() ? Money() : todayprice->value();
         this->pricing.setUserPrice(shownPrice);
@@ -122,7 +122,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(todayprice, &DropField::editingFinished, this, [this] { this->pricing.validatePrice({}); });
     // If the user enters the code again, its price is fetched again, because the hotel may have defined it
     // meanwhile.
-    for (auto *code : {ratecode, hourRatecode}) {
+    for (auto *code : {ratecode, hourlyRatecodeInput}) {
         code->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
         connect(code, &DropField::editingFinished, this, [this] {
             if (!todayprice->editable() && !this->pricing.priceRelevantFields().realRate.isSet())
@@ -149,7 +149,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         TheAlert::show(Language::text(text));
     });
     connect(&pricing, &Pricing::ratecodeNotOffered, this, [this](const QString &code) {
-        (this->pricing.isSoldByHour() ? hourRatecode : ratecode)->showInvalidCode(code);
+        (this->pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode)->showInvalidCode(code);
     });
     connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
 }
@@ -164,13 +164,13 @@ void PriceFields::updateFields(FieldTable *table)
     else
         table->showExternalChanges(stay->rsvSrcList[block]);
     if (std::exchange(lastRatecodeQueryKey, pricing.ratecodeQueryKey()) != lastRatecodeQueryKey) {
-        auto *input = pricing.isSoldByHour() ? hourRatecode : ratecode;
+        auto *input = pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode;
         input->invalidateSuggestedRecords();
         if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing
             input->setText(pricedFields.ratecode);
     }
     if (std::exchange(shownPrice, pricedFields.realRate) != pricedFields.realRate) {
-        const QScopedValueRollback showing(isUpdating, true);
+        const QScopedValueRollback showing(isUpdatingPriceField, true);
         // An option limits the decimals that can be typed in the step-by-step form. An agreed price keeps its cents.
         if (pricing.blockIndex() >= 0 && !pricing.guestType())
             todayprice->setFormat({.floatFigure = pricedFields.realRate.cents() % 100
@@ -210,7 +210,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
 // Fetches the prices of all nights, and lists them in the drop-down list of the price field.
 void PriceFields::fetchNightPrices()
 {
-    pricing.listNightlyRates(
+    pricing.fetchNightlyRates(
         {this, latestNightPricesRequest([this](const QVariantList &nights) {
              const auto isToday = [](const QVariant &night) {
                  return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();

@@ -35,11 +35,11 @@ private:
     ShownStay &stay;
     Pricing &pricing;
     const char *const changePricePermission;
-    SuggestDataInput *ratecode, *hourRatecode;
+    SuggestDataInput *ratecode, *hourlyRatecodeInput;
     ElidedLabel *priceReasonCaption = nullptr, *agreementPrice = nullptr;
     QList<FormField> formFields;
     Money shownPrice;
-    bool isUpdating = false; // the price field is being set from the record, not by the user
+    bool isUpdatingPriceField = false; // the price field is being set from the record, not by the user
     // Key of the query that returned the listed rate codes; if it changes, they are listed again.
     QStringList lastRatecodeQueryKey;
     StaleReplyFilter latestNightPricesRequest;

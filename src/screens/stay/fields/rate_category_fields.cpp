@@ -72,7 +72,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     formFields = {{"", "", companyInput, companyRules},
                   {"", "", vipnoInput, cardRules},
                   {"", "", promotionInput, promotionRules},
-                  {"", "vip_name_colon", showInfoBody, {.wide = true, .isShown = showsHolder}}};
+                  {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}}};
     if (pricing.inputMode() == Pricing::ByRateCategory)
         formFields.prepend(createRateCategoryField());
     const auto promotionEdited = [this] {
@@ -86,8 +86,8 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
 
     connect(companyInput, &DropField::changed, this, [this] {
         const auto company = companyInput->selectedCompany();
-        std::get<double>(shownCompany) = value(company, "id").toDouble();
-        this->pricing.chooseCompany(company);
+        std::get<double>(shownCompanyKey) = value(company, "id").toDouble();
+        this->pricing.applySelectedCompany(company);
     });
     connect(vipnoInput, &CardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
     // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
@@ -97,7 +97,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
         RateCodeSelectView::openDialog(codes.join(u','), {this, [this](const QString &code) {
                                                               if (code.isEmpty())
                                                                   return;
-                                                              this->pricing.chooseRatecode(code);
+                                                              this->pricing.applySelectedRatecode(code);
                                                               Q_EMIT ratecodeChosen(code);
                                                           }});
     });
@@ -150,7 +150,7 @@ void RateCategoryFields::updateFields()
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
     const std::tuple newCompany(companyId, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
-    if (std::exchange(shownCompany, newCompany) != newCompany) {
+    if (std::exchange(shownCompanyKey, newCompany) != newCompany) {
         companyInput->invalidateSuggestedRecords();
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
         companyInput->textInput->setDescription(companyId > 0 ? stay->companyDes : QString());
@@ -183,8 +183,8 @@ void RateCategoryFields::openMemberSearch(bool isTyped)
                                           if (sta == u"I" || sta == u"Y") {
                                               if (action == u"self")
                                                   Q_EMIT cardHolderChosen(card);
-                                              return pricing.chooseCard(value(card, "card_no").toString(),
-                                                                        action == u"self");
+                                              return pricing.applySelectedCard(value(card, "card_no").toString(),
+                                                                               action == u"self");
                                           }
                                           vipnoInput->clear();
                                           vipnoInput->setFocus();

@@ -47,6 +47,6 @@ private:
     ElidedLabel *partnerCaption, *showInfoBody;
     SuggestDataInput *promotionInput;
     QList<FormField> formFields;
-    std::tuple<double, const RateKind *, Num> shownCompany{};
+    std::tuple<double, const RateKind *, Num> shownCompanyKey{};
     FieldTable *stayFieldTable; // always edits the stay itself, even if the form shows one block of a reservation
 };

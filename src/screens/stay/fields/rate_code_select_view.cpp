@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr CodeListDefinition SuggestOfferedRate{.acceptsAnyText = true};
+constexpr CodeListDefinition offeredRateListDefinition{.acceptsAnyText = true};
 QPointer<FormDialog> rateCodeDialog;
 
 } // namespace
@@ -20,7 +20,7 @@ void RateCodeSelectView::closeDialog()
 void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString> proceed)
 {
     closeDialog();
-    auto *code = new SuggestDataInput(SuggestOfferedRate, [rateCodeStr](const SuggestCallback &answer) {
+    auto *code = new SuggestDataInput(offeredRateListDefinition, [rateCodeStr](const SuggestCallback &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
     rateCodeDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},

@@ -55,7 +55,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
         connectTable(table);
     if (guestGroup) {
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
-            this->pricing.chooseGuestType(RateGuestType::Type(type));
+            this->pricing.applySelectedGuestType(RateGuestType::Type(type));
             refreshAfterEdit();
         });
         connect(guestGroup, &ButtonBar::pressed, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
@@ -100,7 +100,7 @@ void RateFields::createRateFields()
     } else if (pricing.inputMode() == Pricing::ByRatecode) {
         // The fields start with the rate code and its price, then the partner who provides the rate.
         auto partnerFields = rateCategoryFields.fields();
-        partnerFields.last().rules.wide = false;
+        partnerFields.last().rules.takesWholeRow = false;
         const auto packagesField = fields.takeLast();
         auto reasonField = fields.takeLast();
         reasonField.caption = "reason";
@@ -134,9 +134,10 @@ void RateFields::createSalesFields()
     activityInput->textInput->setMaxLength(10);
     auto *marketInput = new SuggestDataInput(
         SuggestCodeBase, [this] { return MivoUtil::filterMarketCode(stay->masterBase.ratecodeCategory); });
-    auto *salesmanInput = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
-    auto *commissionInput =
-        new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
+    auto *salesmanInput =
+        new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'"));
+    auto *commissionInput = new SuggestDataInput(
+        SuggestCmsCode, createServerListSource("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
     commissionInput->revertsSilently = true;
     auto *payCodeInput =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
@@ -154,7 +155,7 @@ void RateFields::createSalesFields()
           {.check = required("ditch_not_null"), .lockReasons = {"channel"}}},
          {"rsvType",
           pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
-          new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
+          new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
           {.lockReasons = {"reserved"}}},
          {"salesman", "salesman_colon", salesmanInput, {.lockReasons = {"closed"}}},
          {"mktactCode", "simple_m_active", activityInput, {.lockReasons = {"activity"}}},
@@ -205,7 +206,7 @@ void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
     salesFields->showExternalChanges(base);
-    if (std::exchange(rateCategoryOfMarkets, base.ratecodeCategory) != base.ratecodeCategory) {
+    if (std::exchange(rateCategoryOfListedMarkets, base.ratecodeCategory) != base.ratecodeCategory) {
         auto *market = codeInput("market");
         market->invalidateSuggestedRecords();
         if (market->text() == base.market) // keeps a code that the user is typing

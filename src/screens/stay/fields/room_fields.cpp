@@ -116,7 +116,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         return !this->stay->isNew() && rmnoInput->text() != this->stay.loadedRecord().masterBase.rmno;
     };
     const auto isLongEnough = [this](const QVariant &nights) {
-        return isLongStay() ? longStayDurationError(nights.toInt()) : QString();
+        return isLongStay() ? longStayTooShortError(nights.toInt()) : QString();
     };
     const auto validateHours = [this](const QVariant &) {
         return selectedPeriod().dep > selectedPeriod().arr ? this->pricing.dayUseDurationError(selectedPeriod())
@@ -207,7 +207,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
 bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
 
 // On the one-page form, a new day use always starts today, and its departure is calculated from the number of hours.
-bool RoomFields::startsToday() const
+bool RoomFields::mustStartToday() const
 {
     return isBookedByHour() && stay.currentRecord()->isNew() && pricing.guestType();
 }
@@ -282,7 +282,7 @@ void RoomFields::updateFieldLocks()
         !locks.isArrivalLocked || (isBookedByHour() && (stay->isNew() || (isOnePageForm && !locks.areAllFieldsLocked)));
     dateFields->lock("arrival", !canMoveArrival);
     dateFields->lock("departure", locks.isDepartureLocked);
-    dateFields->lock("today", startsToday());
+    dateFields->lock("today", mustStartToday());
     dateFields->lock("leaveTime", isBookedByHour() ? locks.isDepartureLocked : locks.isDepartureTimeLocked);
     roomFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
     roomChangeFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
@@ -302,7 +302,7 @@ void RoomFields::getPageValues()
         // Starts from the loaded dates, so that correcting a typo also restores the hour until which the room is held.
         const auto &loadedBase = stay.loadedRecord().masterBase;
         std::tie(base.arr, base.cutoffDate) = std::tie(loadedBase.arr, loadedBase.cutoffDate);
-        moveArrival(base, days.arr);
+        setArrivalAndHoldDeadline(base, days.arr);
     }
     if (isDifferentMinute(base.dep, days.dep))
         base.dep = days.dep;
@@ -319,7 +319,7 @@ void RoomFields::getPageValues()
 void RoomFields::handleStayClassSelected()
 {
     getPageValues();
-    pricing.chooseStayClass(stayClassCodeByButton[rbgRsvClass->selectedIndex()]);
+    pricing.applySelectedStayClass(stayClassCodeByButton[rbgRsvClass->selectedIndex()]);
     updateFieldsForStayClass();
     for (auto *field : {rmtypeInput, rmnoInput})
         field->invalidateSuggestedRecords();
@@ -344,7 +344,7 @@ void RoomFields::handleArrivalEdited()
     auto days = selectedPeriod();
     if (!days.arr.isValid())
         return;
-    if (const auto error = arrivalDateError(days.arr.date()); !error.isEmpty())
+    if (const auto error = arrivalTooFarError(days.arr.date()); !error.isEmpty())
         return void(rejectField(arrDf, error));
     selectedStayLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())
@@ -363,8 +363,8 @@ void RoomFields::handleDepartureEdited()
         selectedStayLength = {};
     if (previousTime.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
-    if (startsToday())
-        days.setNextDepartureTime(days.dep.time());
+    if (mustStartToday())
+        days.setDepartureTimeAfterArrival(days.dep.time());
     else if (days.dep.date() != previousTime.dep.date())
         days.ensureDepartureAfterArrival();
     if (!checkFields(createDateChecks(days)))
@@ -500,9 +500,10 @@ QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &days) const
     const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loadedRecord());
     const auto nightError = minNights ? nightArrivalError(days.arr, stay.loadedRecord()) : QString(),
-               arrivalError = arrivalDateError(days.arr.date()),
-               departureError = departureDateError(days, livedayNum->maximum()),
-               pastError = stay.currentRecord()->isNew() ? QString() : pastDepartureError(days.dep, loadedDeparture);
+               arrivalError = arrivalTooFarError(days.arr.date()),
+               departureError = tooManyNightsError(days, livedayNum->maximum()),
+               pastError =
+                   stay.currentRecord()->isNew() ? QString() : pastDepartureDateError(days.dep, loadedDeparture);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},

@@ -52,7 +52,7 @@ public:
 
 private:
     bool isBookedByHour() const;
-    bool startsToday() const;
+    bool mustStartToday() const;
     bool isLongStay() const;
     StayPeriod selectedPeriod() const;
     void showDates(const StayPeriod &time);

@@ -40,7 +40,8 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
             clearForm(); // so that the user doesn't send it again
     });
     connect(takeDepositButton, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
-    connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLateCardPayment);
+    connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
+            &AdvanceReceipt::handleLateCardPayment);
 }
 
 // Whether the reply to the deposit was lost, and the deposit has been found on the server since. For example, the user

@@ -14,11 +14,11 @@
 
 namespace {
 
-class DepositRecipientPanel : public ResultPanel<Num>
+class DepositRecipientPanel : public DialogWithResult<Num>
 {
 public:
     explicit DepositRecipientPanel(QList<FMasterDto> stays)
-        : ResultPanel("trans_account_lable")
+        : DialogWithResult("trans_account_lable")
     {
         // Only guests in the house can get the deposit, because expected guests may never arrive.
         stays.removeIf([](const FMasterDto &stay) { return stay.masterBase.sta != StaySta::IN_HOUSE; });
@@ -37,9 +37,9 @@ public:
 
 } // namespace
 
-void offerDepositTransfer(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
+void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
 {
-    const auto recipients = StayLists::staysForDepositTransfer(reservation);
+    const auto recipients = StayLists::staysToReceiveDeposit(reservation);
     auto *login = UserManager::sessionContext();
     const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());

@@ -35,7 +35,7 @@ QVariant amount(const QVariant &line)
 QVariant postingTime(const QVariant &line)
 {
     const auto action = value(line, "actFlag").toString();
-    return DateUtils::toDate(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"));
+    return DateUtils::toDateTime(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"));
 }
 
 GridColumn createPostingTimeColumn(int width)
@@ -99,7 +99,7 @@ int pageSize()
 
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayStep(stay)
-    , folioActions(new Actions<ShownFolio>(this, allFolioActions(), [this] { return shownFolio(); }))
+    , folioActions(new ContextActionList<ShownFolio>(this, allFolioActions(), [this] { return shownFolio(); }))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
@@ -114,10 +114,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                                                       : AccountFacadeService::listAccountByAccntWithPage;
         if (!this->stay->isHistory())
             fetchSettlements();
-        if (isWholeReservation())
+        if (showsWholeReservation())
             return fetchRoomFolios();
         // Loads in the background, because the user may already be pressing shortcuts.
-        const BackgroundScope background(loadFailureHandler());
+        const BackgroundScope background(createLoadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
                 {contextWhileOpen(), latestFolioRequest([this, showPage](const Container &answer) {
                      {
@@ -186,7 +186,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showFolio);
     const auto handleUserSelection = [this] {
         isDefaultSelection = false;
-        linesToReselect.clear();
+        lineIdsToReselect.clear();
         handleSelectionChanged();
     };
     connect(folioGrid, &Grid::rowsSelected, this, handleUserSelection);
@@ -210,7 +210,7 @@ void CheckinInfo::opened()
             std::ranges::count_if(currentSelection, [&](const auto &line) { return ids.contains(line.id); });
         // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
         // visible when the user switches to single lines, and would then look like the user's selection.
-        linesToReselect = knownLines > 0 || grouping() == SingleLines ? ids : QList<Num>();
+        lineIdsToReselect = knownLines > 0 || grouping() == SingleLines ? ids : QList<Num>();
         if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
             typeBtnBar->setSelectedIndex(SingleLines);
         // If the payment for the selected lines is added to them, the selection still counts as the user's
@@ -219,7 +219,8 @@ void CheckinInfo::opened()
             isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
         pageBar->reload();
     });
-    EventLocator::listen(EventTypes::OPEN_ACCOUNT, contextWhileOpen(), [this](Num accnt) { openOtherAccount(accnt); });
+    EventLocator::listen(EventTypes::OPEN_ACCOUNT, contextWhileOpen(),
+                         [this](Num accnt) { openAccountOfTransfer(accnt); });
     resetFolioView();
     if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
@@ -242,7 +243,7 @@ void CheckinInfo::resetFolioView()
 {
     moveFocusToList();
     selectDefaultView();
-    linesToReselect.clear();
+    lineIdsToReselect.clear();
     // Discards pending replies, so that another stay's lines or settlements are never shown.
     latestFolioRequest.discardPending();
     latestSettlementsRequest.discardPending();
@@ -273,7 +274,7 @@ void CheckinInfo::selectDefaultView()
     curRmBtnBar->setVisible(hasLinkedRooms);
     updateScopeButtonTexts();
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
-    const bool wasSingleRoom = base.id == singleRoomStayId;
+    const bool wasSingleRoom = base.id == stayIdWithoutLinkedRooms;
     const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
                                    (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
     setLinkedRoomsShown(hasLinkedRooms && !stay->isReservation() && !showsOnlyThisRoom);
@@ -294,7 +295,7 @@ void CheckinInfo::updateScopeButtonTexts()
 void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
 {
     curRmBtnBar->setSelectedIndex(includesLinkedRooms);
-    singleRoomStayId = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
+    stayIdWithoutLinkedRooms = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
     typeBtnBar->button(ByRoom)->setVisible(includesLinkedRooms);
     if (!includesLinkedRooms && typeBtnBar->selectedIndex() == ByRoom)
         typeBtnBar->setSelectedIndex(ByCode);
@@ -302,13 +303,13 @@ void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
 
 CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar->selectedIndex()); }
 
-bool CheckinInfo::isWholeReservation() const { return stay->isReservation() && curRmBtnBar->selectedIndex() == 1; }
+bool CheckinInfo::showsWholeReservation() const { return stay->isReservation() && curRmBtnBar->selectedIndex() == 1; }
 
 void CheckinInfo::fetchRoomFolios()
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
-    const BackgroundScope background(loadFailureHandler());
+    const BackgroundScope background(createLoadFailureHandler());
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
             {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
                  outdatedWarning->hide();
@@ -321,7 +322,7 @@ void CheckinInfo::fetchRoomFolios()
 
 // Shows a warning that the list is outdated. A charge that was just posted may be missing, and the user must not post
 // it again.
-Callback<Fault> CheckinInfo::loadFailureHandler()
+Callback<Fault> CheckinInfo::createLoadFailureHandler()
 {
     return {this, [this](const Fault &fault) {
                 outdatedWarning->show();
@@ -359,10 +360,10 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
 void CheckinInfo::showFolio()
 {
     const QSignalBlocker blocker(folioGrid);
-    pageBar->setVisible(!isWholeReservation());
-    typeBtnBar->setVisible(!isWholeReservation());
-    folioGrid->setTreeMode(isWholeReservation() || grouping() == ByCode); // a flat list isn't indented
-    if (isWholeReservation()) {
+    pageBar->setVisible(!showsWholeReservation());
+    typeBtnBar->setVisible(!showsWholeReservation());
+    folioGrid->setTreeMode(showsWholeReservation() || grouping() == ByCode); // a flat list isn't indented
+    if (showsWholeReservation()) {
         const int treeOfRooms = SingleLines + 1;
         if (std::exchange(groupingOfShownColumns, treeOfRooms) != treeOfRooms)
             folioGrid->setColumns(reservationColumns);
@@ -393,10 +394,10 @@ void CheckinInfo::showFolio()
 
 void CheckinInfo::restoreSelection()
 {
-    if (linesToReselect.isEmpty())
+    if (lineIdsToReselect.isEmpty())
         return;
     folioGrid->selectWhere(
-        [this](const QVariant &line) { return linesToReselect.contains(value(line, "id").value<Num>()); });
+        [this](const QVariant &line) { return lineIdsToReselect.contains(value(line, "id").value<Num>()); });
 }
 
 void CheckinInfo::postCharge()
@@ -409,7 +410,7 @@ void CheckinInfo::postCharge()
 }
 
 // Opens the account at the other end of a transfer.
-void CheckinInfo::openOtherAccount(Num accnt)
+void CheckinInfo::openAccountOfTransfer(Num accnt)
 {
     FMasterFacadeService::findAbstractByMasterId(
         {}, accnt, {contextWhileOpen(), [](const std::optional<FMasterDto> &other) {
@@ -433,7 +434,7 @@ void CheckinInfo::handleSelectionChanged()
     if (isLoading)
         return;
     currentSelection = findSelectedLines(pageLines, folioGrid->selectedItems());
-    showTotals(isWholeReservation() && currentSelection.isEmpty()
+    showTotals(showsWholeReservation() && currentSelection.isEmpty()
                    ? FolioTotals::sumOfRooms(reservationRooms)
                    : FolioTotals::sumOfLines(currentSelection.isEmpty() ? pageLines : currentSelection));
     folioActions->refresh();
@@ -442,7 +443,7 @@ void CheckinInfo::handleSelectionChanged()
 void CheckinInfo::showTotals(const FolioTotals &sum)
 {
     const auto lineCount =
-        isWholeReservation() ? FolioTotals::sumOfRooms(reservationRooms).lineCount : int(pageLines.size());
+        showsWholeReservation() ? FolioTotals::sumOfRooms(reservationRooms).lineCount : int(pageLines.size());
     const auto amountWithCount = [](Money amount, int count) {
         return amount.toString() + " (" + QString::number(count) + ')';
     };
@@ -453,7 +454,7 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
         totalLabels[i]->setText(texts[i]);
     pageBar->showTotalRecords(pageBar->getPageCount() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
-    const bool isPage = !isWholeReservation() && pageBar->getPageCount() > 1;
+    const bool isPage = !showsWholeReservation() && pageBar->getPageCount() > 1;
     balanceCaption->setText(sum.lineCount == lineCount
                                 ? Language::text(isPage ? "folio_page_balance" : "balance")
                                 : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lineCount, lineCount));
@@ -469,7 +470,7 @@ ShownFolio CheckinInfo::shownFolio() const
             stay->isHistory(),
             balance,
             isDefaultSelection,
-            isWholeReservation() ? reservationRooms.isEmpty() : pageLines.isEmpty()};
+            showsWholeReservation() ? reservationRooms.isEmpty() : pageLines.isEmpty()};
 }
 
 void CheckinInfo::fetchSettlements()

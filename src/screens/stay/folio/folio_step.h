@@ -41,13 +41,13 @@ private:
     void handleSelectionChanged();
     void restoreSelection();
     void showTotals(const FolioTotals &sum);
-    void openOtherAccount(Num accnt);
+    void openAccountOfTransfer(Num accnt);
     void fetchSettlements();
     // Whether the folios of all rooms of a reservation are shown. Each room's folio lines are then loaded only when the
     // room is selected or expanded, because one request can't return them all.
-    bool isWholeReservation() const;
+    bool showsWholeReservation() const;
     void fetchRoomFolios();
-    Callback<Fault> loadFailureHandler();
+    Callback<Fault> createLoadFailureHandler();
     void fetchRoomLines(const QVariant &room);
     ShownFolio shownFolio() const;
 
@@ -62,10 +62,10 @@ private:
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> loadingRooms; // rooms whose lines are being loaded
     int groupingOfShownColumns = -1;
-    Num singleRoomStayId; // the stay whose linked rooms the user has hidden
+    Num stayIdWithoutLinkedRooms; // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> currentSelection;
     bool hasSettlements = false;
     std::optional<Money> balance;    // the latest balance from the server; the one in the record may be older
     bool isDefaultSelection = false; // the selection is a default, not the user's choice
-    QList<Num> linesToReselect;      // ids of the lines to select after a reload
+    QList<Num> lineIdsToReselect;    // ids of the lines to select after a reload
 };

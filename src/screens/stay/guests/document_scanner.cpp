@@ -44,8 +44,8 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
         isNextReplyUserScan = true;
         send(IntSocketUtil::scanIdCard("E", this->number));
     });
-    photoTimeout.setSingleShot(true);
-    connect(&photoTimeout, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
+    photoTimeoutTimer.setSingleShot(true);
+    connect(&photoTimeoutTimer, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
 }
 
 std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::scannedGuestsOfAllForms()
@@ -74,7 +74,7 @@ void DocumentScanner::disconnectIfUnused()
 
 void DocumentScanner::reconnect()
 {
-    photoTimeout.stop();
+    photoTimeoutTimer.stop();
     if (!owner) {
         pendingPhotos.clear();
         return disconnectIfUnused();
@@ -83,7 +83,7 @@ void DocumentScanner::reconnect()
     connectDevice(
         IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
-            photoTimeout.stop();
+            photoTimeoutTimer.stop();
             pendingPhotos.clear();
             Q_EMIT documentsFound({});
             disconnectIfUnused();
@@ -119,7 +119,7 @@ void DocumentScanner::fetchNextPhoto()
     if (pendingPhotos.isEmpty())
         return disconnectIfUnused();
     if (send(IntSocketUtil::scanIdCardPic(pendingPhotos.first().idNo)))
-        photoTimeout.start(maxPhotoWait);
+        photoTimeoutTimer.start(maxPhotoWait);
     else
         pendingPhotos.clear();
 }
@@ -145,16 +145,16 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
     setConnectionError(reply.isSuccess() ? QString() : reply.message());
     if (!reply.isSuccess()) {
         Q_EMIT documentsFound({});
-        if (photoTimeout.isActive()) // the failure may belong to the photo
+        if (photoTimeoutTimer.isActive()) // the failure may belong to the photo
             abandonPhoto();
         else // the next document counts as a new scan
             isNextReplyUserScan = true;
         return;
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
-        if (!photoTimeout.isActive())
+        if (!photoTimeoutTimer.isActive())
             return;
-        photoTimeout.stop();
+        photoTimeoutTimer.stop();
         if (const auto request = pendingPhotos.takeFirst(); scannedGuestsByIdNo->contains(request.idNo))
             (*scannedGuestsByIdNo)[request.idNo].pic = *photo;
         return fetchNextPhoto();

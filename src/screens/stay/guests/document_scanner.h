@@ -69,7 +69,7 @@ private:
         std::shared_ptr<void> saveDelayToken;
     };
     QList<PendingPhoto> pendingPhotos;
-    QTimer photoTimeout; // runs while the first photo is being fetched
+    QTimer photoTimeoutTimer; // runs while the first photo is being fetched
     QPointer<QObject> owner;
     bool isNextReplyUserScan = true; // whether the next reply counts as a scan by the user
 };

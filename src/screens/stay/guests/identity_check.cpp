@@ -190,7 +190,7 @@ void IdentityCheck::resumeSave()
         std::exchange(pendingSaveCallback, {})();
 }
 
-void IdentityCheck::discardIdNoResults(const QString &idNo)
+void IdentityCheck::discardDuplicateIdNo(const QString &idNo)
 {
     if (duplicateIdNos.remove(idNo))
         Q_EMIT duplicateIdNoResolved(idNo);

@@ -49,7 +49,7 @@ public:
                                      const char *defaultText = "no_one_ucard_to_more_house") const;
     // Whether the authorities don't know the number.
     bool isIdNoInvalid(const FMasterDto &guest) const;
-    void discardIdNoResults(const QString &idNo);
+    void discardDuplicateIdNo(const QString &idNo);
 
 Q_SIGNALS:
     // The number is invalid, or belongs to a guest in another room.

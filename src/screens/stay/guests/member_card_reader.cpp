@@ -56,7 +56,7 @@ void MemberCardReader::handleCardText(const QString &text, const std::shared_ptr
         if (card.errorKey)
             return showError(card.errorKey);
         if (!card.cardNo.isEmpty())
-            return findMember(card.cardNo, heldSave);
+            return fetchMemberByCardNo(card.cardNo, heldSave);
         CardFacadeService::findCardBaseById(
             card.innerCardNo.toDouble(), {this, latestMemberQuery([=, this](const std::optional<CardBase> &storedCard) {
                                               if (!storedCard)
@@ -64,13 +64,13 @@ void MemberCardReader::handleCardText(const QString &text, const std::shared_ptr
                                               else if (storedCard->crc != card.crc)
                                                   showError("card_data_failure");
                                               else
-                                                  findMember(storedCard->cardNo, heldSave);
+                                                  fetchMemberByCardNo(storedCard->cardNo, heldSave);
                                           })});
     };
     SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latestMemberQuery(parseCard)});
 }
 
-void MemberCardReader::findMember(const QString &cardNo, const std::shared_ptr<void> &hold)
+void MemberCardReader::fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &hold)
 {
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",

@@ -20,7 +20,7 @@ Q_SIGNALS:
 private:
     void handleReply(const DeviceReply &reply);
     void handleCardText(const QString &text, const std::shared_ptr<void> &hold);
-    void findMember(const QString &cardNo, const std::shared_ptr<void> &hold);
+    void fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &hold);
 
     bool isProbingReader = false;
     StaleReplyFilter latestMemberQuery;

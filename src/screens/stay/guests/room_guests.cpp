@@ -51,7 +51,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
                 identityCheck->validateIdNo(main);
             identityCheck->lookUpIdNo(main, false);
         }
-        if (const auto key = guestKey(main); std::exchange(profilesStayKey, key) != key) {
+        if (const auto key = guestKey(main); std::exchange(stayKeyOfProfiles, key) != key) {
             profilesByIdNo.clear();
             // Keeps documents that were scanned for an expected guest, because the user may return to
             // this stay, e.g. after a phone call.
@@ -105,7 +105,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card
     });
     connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
         const ActionScope scope({}, createSubmitDelayToken(card));
-        handleCardEdited(shownIndex(), card->text().trimmed(), isTyped);
+        handleMemberCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
         const int guest = indexIfIdNoUnchanged(snapshot);
@@ -195,7 +195,7 @@ void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(Gues
         facts.restoreBookerContactData(bookingGuest.masterGuest);
     setLanguageFromCountry(guest, country);
     const auto newIdentity = facts.currentIdentity();
-    GuestFactLog::copyChangedFields(at(guest), previousIdentity, newIdentity);
+    GuestFactLog::applyIdentityChanges(at(guest), previousIdentity, newIdentity);
     auto &base = at(guest).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
     if (cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo)
@@ -235,7 +235,7 @@ void RoomGuests::handleCountryEdited(int guest)
     const auto previousLanguage = at(guest).masterGuest.language;
     logFactsAndUpdateGuest(guest, [](GuestFactLog &) {});
     if (at(guest).masterGuest.language != previousLanguage)
-        Q_EMIT changed(guest);
+        Q_EMIT guestChanged(guest);
 }
 
 void RoomGuests::applyExternalFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
@@ -254,7 +254,7 @@ void RoomGuests::applyExternalFacts(int guest, const GuestFacts &newFacts, Num i
     const auto &updatedPerson = updatedGuest.masterGuest;
     if (newFacts.source == FactSource::IdNumber)
         showIdNoMismatchNotice(updatedPerson, previousPerson.name);
-    Q_EMIT changed(guest);
+    Q_EMIT guestChanged(guest);
     stay.notifyEdited();
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
     // the type of document has changed, because some types allow duplicate numbers.
@@ -327,7 +327,7 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
         if (loadedGuest)
             removedGuest = *loadedGuest;
         CheckIns::removeGuestFromRoom(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
-                                                         handleRemoved(removedGuest, remainingStay);
+                                                         handleGuestRemoved(removedGuest, remainingStay);
                                                      }});
         return;
     }
@@ -357,7 +357,7 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
         assignMemberCard(*stay, isCardOfOtherPerson ? "notSelf" : "self", cardNo);
 }
 
-void RoomGuests::handleRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay)
+void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay)
 {
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
@@ -393,7 +393,7 @@ void RoomGuests::replaceIdentity(int guest, const QVariant &row)
         newFacts.matchDecidedByUser = IdentityMatch::Same;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
     UnregisteredGuests::removeNotice(idNo);
-    Q_EMIT changed(guest);
+    Q_EMIT guestChanged(guest);
     stay.notifyEdited();
     fetchLatinName(guest);
     scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
@@ -436,14 +436,14 @@ void RoomGuests::handleIdNoEdited(int guest)
         discardIdNoNotices(previousIdNo);
         const auto name = person.name;
         logFactsAndUpdateGuest(guest,
-                               [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.isOneLinePerGuest); });
+                               [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.showsOneLinePerGuest); });
         // If the user has entered the number of the previous guest, that guest is restored, possibly with
         // another name.
         if (!person.idNo.isEmpty() &&
             stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput)
             showIdNoMismatchNotice(person, name);
         person.division = QString(); // depends on the number
-        Q_EMIT changed(guest);
+        Q_EMIT guestChanged(guest);
         stay.notifyEdited();
     }
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
@@ -515,11 +515,11 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
                (!loadedGuest || !(loadedGuest->masterGuest.*field).isEmpty() ||
                 loadedGuest->masterGuest.idNo != snapshot.masterGuest.idNo);
     };
-    if (!options.isOneLinePerGuest && isMissing(&MasterGuest::sex) &&
+    if (!options.showsOneLinePerGuest && isMissing(&MasterGuest::sex) &&
         !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
         return {"sex", "sex_missing"};
     // A national ID number implies the country.
-    if ((!options.isOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
+    if ((!options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
         isMissing(&MasterGuest::nation) && !MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
     if (identityCheck->isIdNoRejected(snapshot)) {
@@ -539,7 +539,7 @@ std::shared_ptr<void> RoomGuests::createSaveDelayToken() { return identityCheck-
 // Removes the results of the checks for a number that is no longer used.
 void RoomGuests::discardIdNoChecks(const QString &idNo)
 {
-    identityCheck->discardIdNoResults(idNo);
+    identityCheck->discardDuplicateIdNo(idNo);
     NoticeBar::removeNotice("members" + idNo);
 }
 

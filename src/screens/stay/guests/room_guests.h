@@ -27,7 +27,7 @@ public:
 };
 
 // Manages the guests in the room of the shown stay, for all forms that edit them. The main guest has index 0, the
-// co-guests follow. The form reports what the user enters, and updates its fields when changed() is emitted. A
+// co-guests follow. The form reports what the user enters, and updates its fields when guestChanged() is emitted. A
 // late reply from the server is applied to the guest that it was requested for, even if the form shows another one by
 // then. The main guest's card may change the rate: see ShownStay::memberCardAssigned.
 //
@@ -36,7 +36,7 @@ public:
 //                              .currentGuestIndex = [this] { return shown; }});
 //     guests->connectIdNoAndCardFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
-//     connect(guests, &RoomGuests::changed, this, [this](int guest) { fields->show(guests->at(guest)); });
+//     connect(guests, &RoomGuests::guestChanged, this, [this](int guest) { fields->show(guests->at(guest)); });
 //
 // Around a save:
 //
@@ -73,7 +73,7 @@ public:
         bool addsGuestPerScan = false;
         // The form shows each guest in a single line. Data that has no field there, such as address and birth
         // date, is cleared when the ID number changes.
-        bool isOneLinePerGuest = false;
+        bool showsOneLinePerGuest = false;
         // Whether a person with this name has booked several rooms. This person stays in at most one of them.
         std::function<bool(const QString &name)> hasBookedSeveralRooms{};
     };
@@ -87,14 +87,14 @@ public:
     // Returns the index of the guest with this ID number, or -1.
     int indexOfIdNo(const QString &idNo);
     // Whether a scanned document of another person may replace this guest without a question.
-    bool isReplaceable(int guest);
+    bool canReplaceWithoutAsking(int guest);
     // Call when the user checks the guests in under the names in the form. Scanned documents that aren't assigned
     // yet then replace a guest only if the user agrees.
     void requireReplacementConfirmation();
 
     // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at
     // once. Other documents are processed in order with the key presses that are still queued.
-    void openScanner(QObject *owner);
+    void connectScanner(QObject *owner);
     void assignDocument(const ScannedGuest &document) { assignDocument(document, {}, Visible); }
 
     // Adds a co-guest. If the user hasn't decided about a scanned document yet, its holder is added. Otherwise,
@@ -128,7 +128,7 @@ public:
     void handleSaved(const FMasterDto &answer);
 
 Q_SIGNALS:
-    void changed(int guest);
+    void guestChanged(int guest);
     // The document that the user was waiting for was assigned to this guest.
     void guestScanned(int guest);
     // A guest was added or removed. The form should now show the guest with the index `next`.
@@ -185,7 +185,7 @@ private:
     void fetchLatinName(int guest);
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
     // different person, asks the user.
-    void confirmIdentities(int guest, const Callback<> &allowed);
+    void confirmRenamedGuests(int guest, const Callback<> &allowed);
     void clearDefaultCountry(int guest);
     // Whether the guest has a document other than the national ID, which would imply the country.
     static bool hasNonNationalDocument(const MasterGuest &person);
@@ -195,7 +195,7 @@ private:
     // Call before a save. Preferences from a guest's profile were also added to the loaded version of the stay,
     // so that they don't count as edits. But the server's stay doesn't contain them, so they are removed from the
     // loaded version where the user has edited them. Otherwise, the merge would report a conflict.
-    void removeUnsavedPreferences();
+    void removePreferencesFromLoadedStay();
     void copyHiddenFieldsFromMainGuest();
     // Returns the guest as loaded from the server; empty for a new guest.
     FMasterDto guestAsLoaded(int guest);
@@ -217,7 +217,7 @@ private:
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
     void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
-    bool isFormLeftAfterSave() const { return options.isOneLinePerGuest || options.addsGuestPerScan; }
+    bool isFormLeftAfterSave() const { return options.showsOneLinePerGuest || options.addsGuestPerScan; }
     void removeStaleReplacementNotice();
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
     // called if the user agrees to replace the guest.
@@ -229,7 +229,7 @@ private:
     void handleIdNoEdited(int guest);
     void discardIdNoChecks(const QString &idNo);
     void discardIdNoNotices(const QString &idNo);
-    void handleCardEdited(int guest, const QString &cardNo, bool isTyped);
+    void handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped);
     void applyFoundGuest(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
     // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been
     // saved with each other's numbers by mistake: hasIdNoOfOtherGuest() detects that.
@@ -241,7 +241,7 @@ private:
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
                           std::optional<IdentityMatch> userDecision);
     void removeFromRoom(const FMasterDto &snapshot);
-    void handleRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
+    void handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
 
     ShownStay &stay;
     DocumentScanner *const scanner;
@@ -255,7 +255,7 @@ private:
     struct GuestState
     {
         GuestFactLog factLog;
-        QByteArrayList serverPreferences; // fields that were filled from the guest's profile
+        QByteArrayList fieldsFilledFromProfile; // fields that were filled from the guest's profile
         // The user has replaced the guest by another person, whose ID number is required at the next save, even if
         // the form doesn't require one.
         bool isConfirmedNewPerson = false;
@@ -264,6 +264,6 @@ private:
     std::map<QString, GuestState> guestStates;
     std::function<bool()> isReplacementNoticeValid; // whether the notice about replacing a guest still applies
     QHash<QString, QVariant> profilesByIdNo;        // guests' profiles by ID number; null while being fetched
-    QString profilesStayKey;                        // the stay that the profiles belong to
+    QString stayKeyOfProfiles;                      // the stay that the profiles belong to
     QHash<QString, QString> visitCountsByIdNo;      // number of earlier stays by ID number
 };

@@ -7,7 +7,7 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 
-void RoomGuests::handleCardEdited(int guest, const QString &cardNo, bool isTyped)
+void RoomGuests::handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped)
 {
     if (!isValidIndex(guest))
         return;
@@ -18,7 +18,7 @@ void RoomGuests::handleCardEdited(int guest, const QString &cardNo, bool isTyped
     if (!cardNo.isEmpty())
         return openMemberSearch(at(guest), cardNo);
     removeMemberCard(guest);
-    Q_EMIT changed(guest);
+    Q_EMIT guestChanged(guest);
 }
 
 FMasterDto RoomGuests::guestAsLoaded(int guest)
@@ -36,7 +36,7 @@ bool RoomGuests::askAboutCardHolder(int guest, const GuestFacts &holder,
         return false;
     askReplaceOrAddGuest(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
                          [replace](const FMasterDto &) { replace(IdentityMatch::Different); });
-    Q_EMIT changed(guest); // shows the previous card again
+    Q_EMIT guestChanged(guest); // shows the previous card again
     return true;
 }
 
@@ -74,7 +74,7 @@ void RoomGuests::openMemberSearch(const FMasterDto &snapshot, const QString &inp
                                          if (action != u"close")
                                              assignMemberCard(snapshot, action, value(card, "card_no").toString());
                                          else if (const int guest = indexOf(snapshot); guest >= 0)
-                                             Q_EMIT changed(guest); // shows the previous card again
+                                             Q_EMIT guestChanged(guest); // shows the previous card again
                                      }});
 }
 

@@ -155,7 +155,7 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
     NameSplitUtil::fetchLatinName(document.name, {this, handleLatinName});
 }
 
-void RoomGuests::openScanner(QObject *owner)
+void RoomGuests::connectScanner(QObject *owner)
 {
     scanRequests.clear();
     // If the user goes on to another step, `owner` is destroyed. The scanner then stays connected until the requested
@@ -365,7 +365,7 @@ GuestInForm RoomGuests::makeGuestInForm(int guest)
     return result;
 }
 
-bool RoomGuests::isReplaceable(int guest) { return ::isReplaceableWithoutAsking(makeGuestInForm(guest)); }
+bool RoomGuests::canReplaceWithoutAsking(int guest) { return ::isReplaceableWithoutAsking(makeGuestInForm(guest)); }
 
 void RoomGuests::requireReplacementConfirmation()
 {
@@ -386,7 +386,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
         guests << makeGuestInForm(i);
         // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
-        guests[i].isReplacementRefused = formState == ConfirmationRequired;
+        guests[i].hasUserRefusedReplacement = formState == ConfirmationRequired;
         guests[i].hasIdNoOfOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
@@ -438,7 +438,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
     const auto processNext = [=, this] {
         const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
         if (first == pendingDocuments.end())
-            return confirmIdentities(0, allowed);
+            return confirmRenamedGuests(0, allowed);
         fetchLatinName((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
             pending->document = document; // the Latin name may show that the person belongs to another room
             const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);

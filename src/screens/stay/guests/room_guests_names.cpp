@@ -21,7 +21,7 @@ void RoomGuests::handleNameEdited(int guest)
     const bool isNameChanged = facts.currentIdentity().value("name") != name;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
     if (at(guest).masterGuest != snapshot.masterGuest)
-        Q_EMIT changed(guest);
+        Q_EMIT guestChanged(guest);
     // The correction of a typo doesn't mean another guest.
     const bool isDifferentGuest = facts.currentIdentity().lastMatchResult == IdentityMatch::Different &&
                                   MasterUtil::isIdentified(loadedGuest.masterGuest);
@@ -39,7 +39,7 @@ void RoomGuests::handleNameEdited(int guest)
             if (!isReplacementNoticeValid())
                 return;
             logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setMatchDecidedByUser(decision); });
-            Q_EMIT changed(guest);
+            Q_EMIT guestChanged(guest);
             stay.notifyEdited();
         };
         showGuestRenameNotice(name, formerName, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
@@ -58,7 +58,7 @@ void RoomGuests::fetchLatinName(int guest)
             at(guest).masterGuest.name2 != snapshot.masterGuest.name2)
             return;
         logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setLatinName(name, latin); });
-        Q_EMIT changed(guest);
+        Q_EMIT guestChanged(guest);
         stay.notifyEdited();
     };
     const auto name = at(guest).masterGuest.name;
@@ -86,24 +86,24 @@ void RoomGuests::clearDefaultCountry(int guest)
     logFactsAndUpdateGuest(guest, [](GuestFactLog &facts) {
         facts.addFacts({FactSource::FormDefault, {{"nation", ""}}});
     });
-    Q_EMIT changed(guest);
+    Q_EMIT guestChanged(guest);
 }
 
-void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
+void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
 {
     options.writeInputToGuests();
     if (guest >= count()) {
-        removeUnsavedPreferences();
-        if (options.isOneLinePerGuest)
+        removePreferencesFromLoadedStay();
+        if (options.showsOneLinePerGuest)
             copyHiddenFieldsFromMainGuest();
         return allowed();
     }
     clearDefaultCountry(guest);
     const auto snapshot = at(guest);
     const auto knownIdentity = stateOf(snapshot).factLog.currentIdentity();
-    const auto name = snapshot.masterGuest.name, formerName = knownIdentity.formerName();
+    const auto name = snapshot.masterGuest.name, formerName = knownIdentity.knownName();
     if (!knownIdentity.needsUserDecision())
-        return confirmIdentities(guest + 1, allowed);
+        return confirmRenamedGuests(guest + 1, allowed);
     const auto answer = [=, this](TheAlert::Button pressed) {
         const int guest = indexOf(snapshot);
         if (pressed == TheAlert::CANCEL || guest < 0)
@@ -113,8 +113,8 @@ void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
             facts.setMatchDecidedByUser(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
         });
         stateOf(snapshot).isConfirmedNewPerson |=
-            isOtherPerson && (options.isOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
-        Q_EMIT changed(guest);
+            isOtherPerson && (options.showsOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
+        Q_EMIT guestChanged(guest);
         stay.notifyEdited();
         runSaveChecks(allowed);
     };

@@ -46,10 +46,10 @@ void RoomGuests::applyPreferences(const QString &idNo)
                 MasterUtil::setGuestField(guest, field, MasterUtil::guestField(profileGuest, field));
         };
         if (MasterUtil::guestField(loadedGuest, field).toString().isEmpty())
-            guestStates[key].serverPreferences << field;
+            guestStates[key].fieldsFilledFromProfile << field;
         applyServerChange(key, fillField);
     }
-    Q_EMIT changed(guest);
+    Q_EMIT guestChanged(guest);
 }
 
 void RoomGuests::applyServerChange(const QString &key, const std::function<void(FMasterDto &)> &change)
@@ -63,10 +63,10 @@ void RoomGuests::applyServerChange(const QString &key, const std::function<void(
     });
 }
 
-void RoomGuests::removeUnsavedPreferences()
+void RoomGuests::removePreferencesFromLoadedStay()
 {
     for (int i = 0; i < count(); ++i)
-        for (const auto &field : QByteArrayList(stateOf(at(i)).serverPreferences)) {
+        for (const auto &field : QByteArrayList(stateOf(at(i)).fieldsFilledFromProfile)) {
             const auto currentValue = MasterUtil::guestField(at(i), field);
             if (currentValue == MasterUtil::guestField(guestAsLoaded(i), field))
                 continue;

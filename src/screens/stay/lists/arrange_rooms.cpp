@@ -72,7 +72,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                           .title = "room_no",
                           .width = 150,
                           .icon = [](const QVariant &) { return icon("down"); },
-                          .editor = createFreeRoomNumberEditor},
+                          .createEditor = createFreeRoomNumberEditor},
                          {.field = "name",
                           .title = "name",
                           .width = 150,

@@ -18,7 +18,7 @@
 namespace {
 
 // The front desk accepts all payment methods of the hotel.
-const LocalDBUtil::PaymentFilter allPaymentsFilter{
+const LocalDBUtil::PaymentFilter allPaymentMethodsFilter{
     .includesTerminalPayments = true, .includesMemberPayments = true, .includesReceivables = true, .scope = "F"};
 
 FMasterDto createHouseAccountRecord()
@@ -44,7 +44,7 @@ HMasterClient::HMasterClient()
                    });
                    return rows;
                }},
-          accountListTable())
+          createAccountFormDefinition())
     , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
     insertAtTop(tabs);
@@ -53,10 +53,10 @@ HMasterClient::HMasterClient()
     connect(list->grid, &Grid::rowPicked, form, [this] { form->run("account"); });
 }
 
-HMasterClient::Form::Table HMasterClient::accountListTable()
+HMasterClient::Form::Table HMasterClient::createAccountFormDefinition()
 {
     auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &input) {
-        return LocalDBUtil::findPayWays(input, allPaymentsFilter);
+        return LocalDBUtil::findPayWays(input, allPaymentMethodsFilter);
     });
     auto *arr = new DateTimeField, *dep = new DateTimeField;
     const auto isEndAfterBegin = [=] { return arr->selectedDate() < dep->selectedDate(); };
@@ -84,7 +84,7 @@ HMasterClient::Form::Table HMasterClient::accountListTable()
                    {"masterBase.src", "simple_m_src", new CodeBaseInput("src_code"),
                     FieldRules{.check = required("sourse_not_null"), .unknownCodeError = "sourse_code_input_illeg"}},
                    {"masterBase.isPermanent", "house_accounts_permanent", new CheckBoxX},
-                   {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+                   {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
         .newRecord = createHouseAccountRecord,
         .addPermission = "master!!h!a",
         .editPermission = "master!!h!m",
@@ -93,7 +93,7 @@ HMasterClient::Form::Table HMasterClient::accountListTable()
                      .icon = "bill",
                      .isEnabled = [](const FMasterDto &account) { return !account.isNew(); },
                      .permission = "act!h!billing",
-                     .call =
+                     .execute =
                          [this](const FMasterDto &account, const CompletionHandler &) {
                              openStay(account.masterBase.id,
                                       showsArchivedAccounts() ? StayScreenChoice::History : StayScreenChoice::CheckIn);
@@ -109,7 +109,7 @@ HMasterClient::Form::Table HMasterClient::accountListTable()
                                          const SavedCallback &saved) { save(input, current, saved); },
                         .key = "masterBase.id",
                         .deletedError = "this_exp_acc_not_exist_or_delete"},
-        .operationInfoPart = "masterBase"};
+        .changeInfoRecordName = "masterBase"};
 }
 
 void HMasterClient::save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved)

@@ -73,14 +73,14 @@ int assignedRoomCount(const QVariant &row)
     return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
 }
 
-constexpr auto dayAndTimeFormat = "MM-DD JJ:NN", fullTimeFormat = "YYYY-MM-DD JJ:NN";
+constexpr auto dayAndTimeFormat = "MM-DD JJ:NN", fullDateTimeFormat = "YYYY-MM-DD JJ:NN";
 
 // Returns the arrival and, for a reservation, the time until which the room is held, for example "12-24 14:00/18:00".
 QString arrivalAndHoldTimeText(const QVariant &row)
 {
-    const auto day = DateUtils::toDate(value(row, "arr"));
+    const auto day = DateUtils::toDateTime(value(row, "arr"));
     if (!DateUtils::canOmitYear(day))
-        return DateUtils::format(day, fullTimeFormat);
+        return DateUtils::format(day, fullDateTimeFormat);
     const auto arrivalText = DateUtils::format(day, dayAndTimeFormat);
     const auto heldUntil =
         value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
@@ -126,11 +126,11 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKey()
     return columnTable;
 }
 
-constexpr auto expectedStayColumns = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
-                                     "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
-                                     "balance_gridColumn arr_time_gridColumn";
+constexpr auto expectedStayColumnKeys = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
+                                        "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
+                                        "balance_gridColumn arr_time_gridColumn";
 // The least important columns come last, where a narrow window cuts them off.
-constexpr auto registeredStayColumns =
+constexpr auto registeredStayColumnKeys =
     "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
     "balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn join_house vip "
     "sex_gridColumn";
@@ -139,12 +139,12 @@ const struct
 {
     const char *caption;
     const char *columns;
-    const char *titleKeySuffix;  // second part of the column titles' text keys
-    const char *rowCountTextKey; // text key of the row count; null if the summaries contain it
+    const char *columnTitleKeySuffix; // second part of the column titles' text keys
+    const char *rowCountTextKey;      // text key of the row count; null if the summaries contain it
     bool isPaged = false;
 } stayListDefinitions[listCount] = {
-    {"now_arrive", expectedStayColumns, "now_arrive", "reservations_counted"},
-    {"tom_arrive", expectedStayColumns, "tom_arrive", "reservations_counted"},
+    {"now_arrive", expectedStayColumnKeys, "now_arrive", "reservations_counted"},
+    {"tom_arrive", expectedStayColumnKeys, "tom_arrive", "reservations_counted"},
     {"today_leave",
      "sta_gridColumn rsv_type2_gridColumn rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn "
      "join_house vip balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn",
@@ -153,7 +153,7 @@ const struct
      "clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn link vip balance_gridColumn "
      "contact_way_cmp arr_gridColumn dep_gridColumn remark_gridColumn",
      "now_inlive", nullptr},
-    {"now_sta_in_S", registeredStayColumns, "all_checkin", "stays_counted", true},
+    {"now_sta_in_S", registeredStayColumnKeys, "all_checkin", "stays_counted", true},
     {"now_team",
      "res_no status name_gridColumn arr_gridColumn dep_gridColumn balance_gridColumn roomNum_gridColumn room_situation "
      "remark_gridColumn",
@@ -162,7 +162,7 @@ const struct
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
      "contact_way_cmp balance_gridColumn arr_time_gridColumn",
      "all_prebook", "reservations_counted", true},
-    {"all_checkin", registeredStayColumns, "all_checkin", "stays_counted", true},
+    {"all_checkin", registeredStayColumnKeys, "all_checkin", "stays_counted", true},
     {"history_note",
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn house_price res_person contact_way_cmp "
      "arr_time_gridColumn dep_time_gridColumn res_num rowhouse_num",
@@ -174,7 +174,7 @@ QList<GridColumn> createStayListColumns(List list)
     QList<GridColumn> columnsOfList;
     for (const auto &name : QByteArray(stayListDefinitions[list].columns).split(' ')) {
         auto column = columnsByTitleKey()[name];
-        column.title = QString::fromLatin1(name + "_vy_" + stayListDefinitions[list].titleKeySuffix);
+        column.title = QString::fromLatin1(name + "_vy_" + stayListDefinitions[list].columnTitleKeySuffix);
         // Groups are a tree, whose texts are already formatted.
         if (list == Groups && name == "balance_gridColumn")
             column = {"balance", column.title, column.width};
@@ -184,7 +184,7 @@ QList<GridColumn> createStayListColumns(List list)
             column.format.clear();
         // These two lists go back for years, so they show the year.
         if ((list == AllCheckIns || list == History) && (column.field == "arr" || column.field == "dep"))
-            column = {column.field, column.title, 130, GridColumn::Text, fullTimeFormat};
+            column = {column.field, column.title, 130, GridColumn::Text, fullDateTimeFormat};
         columnsOfList << column;
     }
     return columnsOfList;
@@ -266,13 +266,15 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                     : selection.rows.isEmpty() ? "choise_need_rowhouse_note"
                                                : "choised_note_no_need_rowhouse_res";
          },
-         .call = [](const SelectedStays &selection,
-                    const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
+         .execute = [](const SelectedStays &selection,
+                       const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
          .keys = 'I',
          .isShown =
-             [](const SelectedStays &selection) { return selection.list != History && selection.list != OpenAccounts; },
+             [](const SelectedStays &selection) {
+                 return selection.list != History && selection.list != DepartedWithOpenAccount;
+             },
          .isEnabled =
              [](const SelectedStays &selection) { return selection.list != LeavesToday && selection.list != InHouse; },
          .permission = "recept!fit!ci",
@@ -299,7 +301,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                     : earlyQuestion.isEmpty() ? question
                                               : QString();
          },
-         .call =
+         .execute =
              [](const SelectedStays &selection, const CompletionHandler &done) {
                  QStringList stays, rooms;
                  QVariantList readyStays;
@@ -309,24 +311,24 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                          stays << stayIdText(row);
                          rooms << value(row, "rmno").toString();
                      }
-                 CheckIns::checkInReserved(selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>()
-                                                                      : Num(),
-                                           stays, rooms, FrontDesk::latestArrivalTime(readyStays),
-                                           {UserManager::sessionContext(),
-                                            [done](const auto &answer) {
-                                                done();
-                                                if (answer)
-                                                    offerDepositTransfer(*answer, "wjb_or_book_master_valid_account");
-                                            }},
-                                           done);
+                 CheckIns::checkInReserved(
+                     selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
+                     FrontDesk::latestArrivalTime(readyStays),
+                     {UserManager::sessionContext(),
+                      [done](const auto &answer) {
+                          done();
+                          if (answer)
+                              transferDepositAfterCheckIn(*answer, "wjb_or_book_master_valid_account");
+                      }},
+                     done);
              }},
         {.caption = "account",
          .icon = "bill",
          .keys = 'A',
          .refusalReason =
              [](const SelectedStays &selection) { return selection.rows.size() == 1 ? QString() : notSingleStayError; },
-         .call = [openFolio](const SelectedStays &selection,
-                             const CompletionHandler &) { openFolio(selection.rows[0], false); }},
+         .execute = [openFolio](const SelectedStays &selection,
+                                const CompletionHandler &) { openFolio(selection.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
          .keys = 'O',
@@ -334,8 +336,8 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              [](const SelectedStays &selection) { return selection.rows.size() != 1 || selection.status() == u"I"; },
          .refusalReason =
              [](const SelectedStays &selection) { return selection.rows.size() == 1 ? QString() : notSingleStayError; },
-         .call = [openFolio](const SelectedStays &selection,
-                             const CompletionHandler &) { openFolio(selection.rows[0], true); }},
+         .execute = [openFolio](const SelectedStays &selection,
+                                const CompletionHandler &) { openFolio(selection.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
          .keys = 'P',
@@ -343,7 +345,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              [](const SelectedStays &selection) {
                  return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
              },
-         .call =
+         .execute =
              [](const SelectedStays &selection, const CompletionHandler &) {
                  FMasterDto guest;
                  guest.masterBase.id = value(selection.rows[0], "accnt").toDouble();
@@ -357,7 +359,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              [](const SelectedStays &selection) { return selection.list != History && selection.list != Groups; },
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
-         .call =
+         .execute =
              [](const SelectedStays &selection, const CompletionHandler &done) {
                  BatchModifyMasterView::open(batchEditableStays(selection.rows), done);
              }},
@@ -365,7 +367,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .icon = "export",
          .keys = 'E',
          .isShown = [](const SelectedStays &selection) { return selection.list != Groups; },
-         .call = [exportAll](const SelectedStays &, const CompletionHandler &) { exportAll(); }},
+         .execute = [exportAll](const SelectedStays &, const CompletionHandler &) { exportAll(); }},
     };
 }
 
@@ -379,17 +381,19 @@ DetailDataGridClient::DetailDataGridClient()
     for (int i = 0; i < listCount; ++i)
         listTabs.append({stayListDefinitions[i].caption, [this, i] { return createStayListView(List(i)); }});
     tabs = new Tabs(listTabs);
-    selectedStayActions = new Actions<SelectedStays>(
+    selectedStayActions = new ContextActionList<SelectedStays>(
         this,
-        stayListActions([this](const QVariant &row,
-                               bool showsOnlyThisRoom) { openRow(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom); },
-                        [this] { currentList()->exportAll(); }),
+        stayListActions(
+            [this](const QVariant &row, bool showsOnlyThisRoom) {
+                openStayOfRow(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom);
+            },
+            [this] { currentList()->exportAll(); }),
         [this] {
             return SelectedStays{List(tabs->currentIndex()),
                                  currentList() ? currentList()->selected() : QVariantList()};
         });
     connect(tabs->buttons, &ButtonBar::changed, this, [](int list) {
-        FrontDesk::homeScreenList = homeScreenListFor(List(list)).value_or(FrontDesk::homeScreenList);
+        FrontDesk::selectedDailyList = homeScreenListFor(List(list)).value_or(FrontDesk::selectedDailyList);
     });
     connect(tabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
@@ -398,7 +402,8 @@ DetailDataGridClient::DetailDataGridClient()
         selectedStayActions->refresh();
         updateYesterdayArrivalsButton();
     });
-    connect(lastDayTips, &YesterdayArrivalsButton::toggled, this, [this] { currentList()->updateVisibleRows(); });
+    connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
+            [this] { currentList()->updateVisibleRows(); });
     Column{tabs->buttons, new ActionBar(selectedStayActions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(
         this);
     setFocusProxy(tabs);
@@ -429,7 +434,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
             return sortByStatus(
                 lastDayTips->includesYesterday()
                     ? rows
-                    : FrontDesk::withoutYesterdaysArrivals(rows, FrontDesk::CalendarAndBusinessDate::current()));
+                    : FrontDesk::removeArrivalsExpectedYesterday(rows, FrontDesk::CalendarAndBusinessDate::current()));
         };
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     const auto createDateField = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };
@@ -455,7 +460,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
         .sortedByServer = stayListDefinitions[list].isPaged,
         .exportSortField = list == AllCheckIns ? QByteArray(balanceSqlExpression) : QByteArray(),
         .arrangeRows = arrangeRows,
-        .rowCountText = stayListDefinitions[list].rowCountTextKey,
+        .rowCountTextKey = stayListDefinitions[list].rowCountTextKey,
         .summaries = createStayListSummaries(list),
     });
     view->grid->setTreeMode(list == Groups);
@@ -471,9 +476,9 @@ ListView *DetailDataGridClient::createStayListView(List list)
                        : normalColour;
         });
     selectedStayActions->bindToSelection(view);
-    connect(view->grid, &Grid::rowPicked, this, [this](const QVariant &row) { openRow(row); });
+    connect(view->grid, &Grid::rowPicked, this, [this](const QVariant &row) { openStayOfRow(row); });
     if (list == ArrivesToday)
-        connect(view, &ListView::rowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
+        connect(view, &ListView::visibleRowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
     return view;
 }
 
@@ -497,7 +502,7 @@ void DetailDataGridClient::opened() { setFocus(); }
 
 void DetailDataGridClient::refresh() { currentList()->reload(); }
 
-void DetailDataGridClient::openRow(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
+void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
 {
     const int list = tabs->currentIndex();
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
@@ -508,7 +513,8 @@ void DetailDataGridClient::openRow(const QVariant &row, const QString &step, boo
                  StaticVar::forceCurrentRoom = showsOnlyThisRoom;
                  // The group itself may be closed although its rooms still owe something. Only the list's row contains
                  // this, so its status is used.
-                 if (list == OpenAccounts && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
+                 if (list == DepartedWithOpenAccount && stay.isReservation() &&
+                     stay.masterBase.rsvClass == StayClass::GROUP)
                      stay.masterBase.sta = value(row, "sta").toString();
              });
 }

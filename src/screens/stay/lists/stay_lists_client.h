@@ -25,7 +25,7 @@ private:
     ListView *createStayListView(StayLists::List list);
     ListView *currentList() const;
     void updateYesterdayArrivalsButton();
-    void openRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
+    void openStayOfRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
 
     Tabs *tabs;
     ActionList *selectedStayActions;

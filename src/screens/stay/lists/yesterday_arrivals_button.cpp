@@ -20,7 +20,7 @@ YesterdayArrivalsButton::YesterdayArrivalsButton(QWidget *parent)
     connect(this, &QPushButton::clicked, this, [this, updateText] {
         isYesterdayIncluded = !isYesterdayIncluded;
         updateText();
-        Q_EMIT toggled();
+        Q_EMIT includesYesterdayChanged();
     });
 }
 

@@ -17,7 +17,7 @@ public:
     void updateVisibilityFromArrivals(const QVariantList &arrivals);
 
 Q_SIGNALS:
-    void toggled();
+    void includesYesterdayChanged();
 
 private:
     bool isYesterdayIncluded = true;

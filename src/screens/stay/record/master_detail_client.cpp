@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr int cardsPerRow = 3;
+constexpr int guestSummariesPerRow = 3;
 
-auto codeDescription(const char *parent, QString MasterBase::*field)
+auto createCodeDescriptionGetter(const char *parent, QString MasterBase::*field)
 {
     return [=](const FMasterDto &stay) {
         return descriptionOrCode(stay.masterBase.*field,
@@ -26,10 +26,10 @@ auto codeDescription(const char *parent, QString MasterBase::*field)
     };
 }
 
-QList<SummaryLine> rateLines()
+QList<SummaryLine> rateSummaryLines()
 {
     const QList<SummaryLine> price{
-        {"room_rate_type", codeDescription("ratecode_categroy", &MasterBase::ratecodeCategory)},
+        {"room_rate_type", createCodeDescriptionGetter("ratecode_categroy", &MasterBase::ratecodeCategory)},
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
     };
     const QList<SummaryLine> sales{
@@ -39,9 +39,9 @@ QList<SummaryLine> rateLines()
                         ? stay.discountNo
                         : QString();
          }},
-        {"market_colon", codeDescription("market_code", &MasterBase::market)},
-        {"source_colon", codeDescription("src_code", &MasterBase::src)},
-        {"mem_channel", codeDescription("channel", &MasterBase::channel)},
+        {"market_colon", createCodeDescriptionGetter("market_code", &MasterBase::market)},
+        {"source_colon", createCodeDescriptionGetter("src_code", &MasterBase::src)},
+        {"mem_channel", createCodeDescriptionGetter("channel", &MasterBase::channel)},
         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
         {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
     };
@@ -91,10 +91,10 @@ QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 
 } // namespace
 
-struct MasterDetailClient::Guest
+struct MasterDetailClient::GuestSummary
 {
     ShownStay shownStay;
-    StayFieldSummary summary{shownStay, guestSummaryLines()};
+    StayFieldSummary summaryWidget{shownStay, guestSummaryLines()};
 };
 
 MasterDetailClient::MasterDetailClient()
@@ -105,7 +105,7 @@ MasterDetailClient::MasterDetailClient()
     setStyleClass(title, "title");
     const auto addSummary = [this](StaySummary *lines, const char *titleKey) {
         lines->setTitle(titleKey);
-        summaries << static_cast<StayFieldSummary *>(lines);
+        summaryWidgets << static_cast<StayFieldSummary *>(lines);
         return lines;
     };
     auto *folioPanel = new OCPanel;
@@ -131,7 +131,7 @@ MasterDetailClient::MasterDetailClient()
 
     auto *guestArea = new QWidget;
     guestsLayout->setContentsMargins(0, 0, 0, 0);
-    for (int column = 0; column < cardsPerRow; ++column) {
+    for (int column = 0; column < guestSummariesPerRow; ++column) {
         guestsLayout->setColumnStretch(column, 1);
         guestsLayout->addWidget(new QWidget, 0, column); // keeps the column's width if it has no guest
     }
@@ -139,17 +139,17 @@ MasterDetailClient::MasterDetailClient()
     Column{title,
            Row{noMargin,
                {addSummary(createRoomSummary(stay), "cm_master_label"), 1},
-               {addSummary(new StayFieldSummary(stay, rateLines()), "rate_price_label"), 1},
+               {addSummary(new StayFieldSummary(stay, rateSummaryLines()), "rate_price_label"), 1},
                {folioPanel, 1}},
            addSummary(new StayFieldSummary(stay, linkedRoomsNoticesAndRemarkLines()), "other_lable"),
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {
-        for (auto *lines : std::as_const(summaries))
+        for (auto *lines : std::as_const(summaryWidgets))
             lines->setPageValues();
         // A new stay has no messages or remarks yet.
-        summaries.last()->setVisible(!stay->isNew() && summaries.last()->hasText());
+        summaryWidgets.last()->setVisible(!stay->isNew() && summaryWidgets.last()->hasText());
     });
     callOnLanguageChange(this, [this] { showTitle(); });
 }
@@ -158,7 +158,7 @@ void MasterDetailClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
         return;
-    dataForHistory = data;
+    screenHistoryData = data;
     const bool isSnapshot = data.metaType() == QMetaType::fromType<StayWithFolioTotals>();
     const auto detail =
         isSnapshot ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{toRecord<FMasterDto>(data), {}, {}};
@@ -186,18 +186,18 @@ void MasterDetailClient::showGuests()
 {
     const auto count = size_t(stay->masterLiveList.size()) + 1;
     while (guests.size() < count) {
-        guests.push_back(std::make_shared<Guest>());
-        auto &lines = guests.back()->summary;
+        guests.push_back(std::make_shared<GuestSummary>());
+        auto &lines = guests.back()->summaryWidget;
         lines.setTitle("cms_guest_label");
         const int index = int(guests.size()) - 1;
-        guestsLayout->addWidget(&lines, index / cardsPerRow, index % cardsPerRow, Qt::AlignTop);
+        guestsLayout->addWidget(&lines, index / guestSummariesPerRow, index % guestSummariesPerRow, Qt::AlignTop);
     }
     for (size_t i = 0; i < guests.size(); ++i) {
-        guests[i]->summary.setVisible(i < count);
+        guests[i]->summaryWidget.setVisible(i < count);
         if (i >= count)
             continue;
         guests[i]->shownStay.replaceRecord(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
-        guests[i]->summary.setPageValues();
+        guests[i]->summaryWidget.setPageValues();
     }
 }
 

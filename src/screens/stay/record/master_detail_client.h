@@ -25,7 +25,7 @@ class MasterDetailClient : public HistroyClient
 public:
     MasterDetailClient();
     void dealWithData(const QVariant &data) override;
-    QVariant returnHistroyData() override { return dataForHistory; }
+    QVariant returnHistroyData() override { return screenHistoryData; }
     void opened() override;
 
 private:
@@ -34,14 +34,14 @@ private:
     void showFolioSummary(int column, const std::optional<FolioSummary> &sum);
     void fetchFolioSummaries();
 
-    struct Guest;
-    QVariant dataForHistory;
+    struct GuestSummary;
+    QVariant screenHistoryData;
     ShownStay stay;
     QLabel *title;
-    QList<StayFieldSummary *> summaries;
+    QList<StayFieldSummary *> summaryWidgets;
     QLabel *folioAmountLabels[2][5], *linkedRoomsCaption;
     QGridLayout *guestsLayout;
-    std::vector<std::shared_ptr<Guest>> guests; // widgets that are reused for the next stay
+    std::vector<std::shared_ptr<GuestSummary>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;
     StaleReplyFilter latestTotalsRequests[2];
 };

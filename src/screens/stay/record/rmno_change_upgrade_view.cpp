@@ -8,7 +8,7 @@
 
 RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, const RoomTypeAndNumber &after,
                                              Pricing &pricing)
-    : ResultPanel("master_upgrade")
+    : DialogWithResult("master_upgrade")
 {
     const auto line = [](const RoomTypeAndNumber &room, QLabel *rate) {
         Row cells{noMargin};

@@ -11,7 +11,7 @@ struct RoomTypeAndNumber
 
 // Asks whether a move to another room type is a free upgrade, or whether the guest pays the new price. Ask before
 // changing anything, because the user can also cancel the move.
-class RmnoChangeUpgradeView : public ResultPanel<bool>
+class RmnoChangeUpgradeView : public DialogWithResult<bool>
 {
 public:
     // `pricing` must still contain the stay as it was before the move.

@@ -11,32 +11,33 @@
 
 void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
-    liveRecord = std::make_shared<FMasterDto>(record);
-    MivoUtil::translatePageValues(*liveRecord);
-    loadedVersion = received.value_or(*liveRecord);
-    loadedVersion.selectedStepName = liveRecord->selectedStepName;
+    editedRecord = std::make_shared<FMasterDto>(record);
+    MivoUtil::translatePageValues(*editedRecord);
+    loadedVersion = received.value_or(*editedRecord);
+    loadedVersion.selectedStepName = editedRecord->selectedStepName;
     Q_EMIT replaced();
     fetchCompanyName();
 }
 
 void ShownStay::fetchCompanyName()
 {
-    MivoUtil::companyName(*liveRecord, {this, latestCompanyNameRequest([this](const QString &name) {
-                                            if (!name.isEmpty() && name != liveRecord->companyDes)
-                                                applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
-                                        })});
+    MivoUtil::companyName(*editedRecord,
+                          {this, latestCompanyNameRequest([this](const QString &name) {
+                               if (!name.isEmpty() && name != editedRecord->companyDes)
+                                   applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
+                           })});
 }
 
 std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
 {
-    return [self = QPointer(this), screen, serial = liveRecord->serialVersionUID] {
-        return self && screen->openFlag() && self->liveRecord->serialVersionUID == serial;
+    return [self = QPointer(this), screen, serial = editedRecord->serialVersionUID] {
+        return self && screen->openFlag() && self->editedRecord->serialVersionUID == serial;
     };
 }
 
 void ShownStay::applyServerChange(const std::function<void(FMasterDto &)> &change)
 {
-    change(*liveRecord);
+    change(*editedRecord);
     change(loadedVersion);
     Q_EMIT changed();
 }
@@ -51,9 +52,9 @@ void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto
 
 void ShownStay::reload(const Callback<FMasterDto> &then, Prefer preferred)
 {
-    StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
-                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &current) {
-                        if (!current || id != liveRecord->masterBase.id)
+    StayDesk::load(editedRecord->masterBase.id, editedRecord->isHistory(),
+                   {this, [=, this, id = editedRecord->masterBase.id](const std::optional<FMasterDto> &current) {
+                        if (!current || id != editedRecord->masterBase.id)
                             return;
                         merge(*current, preferred);
                         then(*current);
@@ -62,9 +63,9 @@ void ShownStay::reload(const Callback<FMasterDto> &then, Prefer preferred)
 
 void ShownStay::fetchServerVersion(const Callback<FMasterDto> &proceed)
 {
-    StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
-                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &current) {
-                        if (id != liveRecord->masterBase.id)
+    StayDesk::load(editedRecord->masterBase.id, editedRecord->isHistory(),
+                   {this, [=, this, id = editedRecord->masterBase.id](const std::optional<FMasterDto> &current) {
+                        if (id != editedRecord->masterBase.id)
                             return;
                         if (!current)
                             return void(TheAlert::show(Language::text("stay_gone")));
@@ -79,8 +80,8 @@ void ShownStay::fetchServerVersion(const Callback<FMasterDto> &proceed)
 void ShownStay::fetchNotes()
 {
     latestNotesRequest.discardPending();
-    const auto &base = liveRecord->masterBase;
-    if (liveRecord->isNew())
+    const auto &base = editedRecord->masterBase;
+    if (editedRecord->isNew())
         return;
     const IgnoreFailuresScope backgroundCallScope;
     FCommonFacadeService::listByFunction("p_list_master_others",
@@ -95,4 +96,4 @@ void ShownStay::fetchNotes()
                                           })});
 }
 
-bool ShownStay::isChanged() const { return StayDesk::isStayEdited(*liveRecord, loadedVersion); }
+bool ShownStay::isChanged() const { return StayDesk::isStayEdited(*editedRecord, loadedVersion); }

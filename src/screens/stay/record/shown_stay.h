@@ -18,9 +18,9 @@ class ShownStay : public QObject
 public:
     bool isReadOnlyOverview = false; // read-only: a click on a summary doesn't open a step
 
-    FMasterDto &operator*() { return *liveRecord; }
-    FMasterDto *operator->() { return liveRecord.get(); }
-    std::shared_ptr<const FMasterDto> currentRecord() const { return liveRecord; }
+    FMasterDto &operator*() { return *editedRecord; }
+    FMasterDto *operator->() { return editedRecord.get(); }
+    std::shared_ptr<const FMasterDto> currentRecord() const { return editedRecord; }
     // Returns the record as received, to detect the user's changes.
     const FMasterDto &loadedRecord() const { return loadedVersion; }
 
@@ -96,7 +96,7 @@ Q_SIGNALS:
 private:
     void fetchCompanyName();
 
-    std::shared_ptr<FMasterDto> liveRecord = std::make_shared<FMasterDto>();
+    std::shared_ptr<FMasterDto> editedRecord = std::make_shared<FMasterDto>();
     FMasterDto loadedVersion;
     StaleReplyFilter latestNotesRequest, latestCompanyNameRequest;
 };

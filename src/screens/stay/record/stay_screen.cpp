@@ -35,7 +35,7 @@ const TrayData *findTrayItem(Num id)
     return found == items.end() ? nullptr : &*found;
 }
 
-QString trayLabel(const FMasterDto &stay, const TrayData *trayItem)
+QString trayItemLabel(const FMasterDto &stay, const TrayData *trayItem)
 {
     if (!stay.masterBase.rmno.isEmpty())
         return stay.masterBase.rmno;
@@ -50,11 +50,11 @@ QString trayLabel(const FMasterDto &stay, const TrayData *trayItem)
 
 Num StayScreen::trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
 
-StayScreen::StayScreen(const ScreenType &kind)
-    : steps(new StepContainer(this))
+StayScreen::StayScreen(const ScreenConfiguration &kind)
+    : stepContainer(new StepContainer(this))
     , saveBtn(pushButton("save", this, [this] { saveRecordAndForms(); }))
     , closeBtn(pushButton("close_label", this, [this] { closeScreen(); }))
-    , screenType(kind)
+    , screenConfiguration(kind)
     , title(new QLabel)
     , statusLabel(new QLabel)
 {
@@ -90,12 +90,12 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
         if (page.summary) {
             page.summary->stepName = page.name;
             page.summary->setTitle(page.title);
-            steps->addSummaryPanel(page.summary);
+            stepContainer->addSummaryPanel(page.summary);
             summaryColumn->addWidget(page.summary);
         }
     }
     summaryColumn->addStretch();
-    steps->setStepContent(stepList);
+    stepContainer->setStepContent(stepList);
 
     auto *buttonBar = new QHBoxLayout;
     buttonBar->addStretch();
@@ -105,7 +105,7 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
     summaryArea->setFixedWidth(Theme::size(270));
     if (summaryColumn->count() == 1) // there are no summaries
         summaryArea->hide();
-    Column{Row{title, statusLabel, stretch}, {Row{{steps, 1}, summaryArea}, 1}, buttonBar}.attachTo(this);
+    Column{Row{title, statusLabel, stretch}, {Row{{stepContainer, 1}, summaryArea}, 1}, buttonBar}.attachTo(this);
 
     connect(&stay, &ShownStay::statusMessageRequested, this, &StayScreen::showStatusMessage);
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
@@ -115,7 +115,7 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
     connect(&stay, &ShownStay::serverMergeRequested, this, [this](FMasterDto current, Prefer preferred) {
         getStepValues();
-        current.selectedStepName = steps->selectedStepName();
+        current.selectedStepName = stepContainer->selectedStepName();
         if (stay.isChanged()) // replies to a running save recognise the edited record by this number
             current.serialVersionUID = stay->serialVersionUID;
         const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
@@ -124,21 +124,21 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
         showLoadedRecord();
     });
     callOnLanguageChange(this, [this] { showTitle(); });
-    connect(steps, &StepContainer::stepSelected, statusLabel, &QLabel::clear);
+    connect(stepContainer, &StepContainer::stepSelected, statusLabel, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
     const auto showSummary = [this, summaryArea] {
         for (const auto &page : std::as_const(pages))
-            if (page.summary && page.name == steps->selectedStepName())
+            if (page.summary && page.name == stepContainer->selectedStepName())
                 summaryArea->ensureWidgetVisible(page.summary, 0, 0);
     };
-    connect(steps, &StepContainer::stepSelected, summaryArea, showSummary, Qt::QueuedConnection);
+    connect(stepContainer, &StepContainer::stepSelected, summaryArea, showSummary, Qt::QueuedConnection);
     // Scrolls again when the server's replies add lines to the summaries above.
     connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, showSummary,
             Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         if (openFlag()) // another screen may be open by now
-            screenType.currentStay = stay.currentRecord();
-        fetchMainGuest();
+            screenConfiguration.globalCurrentStay = stay.currentRecord();
+        fetchMainGuestName();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
                 page.step->setPageValues();
@@ -152,11 +152,11 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
                 page.summary->setPageValues();
     });
     // Queued, because one reply causes several changes.
-    connect(&stay, &ShownStay::changed, this, &StayScreen::updateTrayItem, Qt::QueuedConnection);
-    connect(&stay, &ShownStay::stepRequested, steps, &StepContainer::setSelected);
+    connect(&stay, &ShownStay::changed, this, &StayScreen::updateTrayItemAfterLeaving, Qt::QueuedConnection);
+    connect(&stay, &ShownStay::stepRequested, stepContainer, &StepContainer::setSelected);
 }
 
-void StayScreen::updateTrayItem()
+void StayScreen::updateTrayItemAfterLeaving()
 {
     if (!openFlag() && !(*stay == lastTrayRecord) && findOwnTrayItem())
         saveToTray();
@@ -201,7 +201,7 @@ void StayScreen::setSaving(bool isOn)
     // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
     // press.
     if (isOn && saveBtn->hasFocus())
-        steps->restoreStepFocus(Qt::PopupFocusReason);
+        stepContainer->restoreStepFocus(Qt::PopupFocusReason);
     saveBtn->setEnabled(!isOn);
 }
 
@@ -224,7 +224,7 @@ void StayScreen::showTitle()
     title->setText(text);
 }
 
-void StayScreen::fetchMainGuest()
+void StayScreen::fetchMainGuestName()
 {
     if (!stay->isSharer())
         return;
@@ -238,26 +238,27 @@ void StayScreen::fetchMainGuest()
 
 void StayScreen::goToStep(const QString &name)
 {
-    steps->runWhenStepReady([this, name] {
-        const auto &allSteps = steps->stepContent();
+    stepContainer->runWhenStepReady([this, name] {
+        const auto &allSteps = stepContainer->stepContent();
         if (stay->isNew())
-            for (auto *step : allSteps.first(std::min<qsizetype>(screenType.requiredStepCount, allSteps.size()))) {
+            for (auto *step :
+                 allSteps.first(std::min<qsizetype>(screenConfiguration.requiredStepCount, allSteps.size()))) {
                 if (step->stepName == name) {
-                    steps->setEnabled(name, true);
+                    stepContainer->setEnabled(name, true);
                     break;
                 }
                 static_cast<StayStep *>(step)->getPageValues();
-                if (!steps->validate(step))
+                if (!stepContainer->validate(step))
                     return;
             }
-        steps->goToStep(name);
+        stepContainer->goToStep(name);
     });
 }
 
 QString StayScreen::memberSearchPurpose() const
 {
     for (const auto &page : pages)
-        if (page.step && page.name == steps->selectedStepName())
+        if (page.step && page.name == stepContainer->selectedStepName())
             return page.step->memberSearchPurpose();
     return HistroyClient::memberSearchPurpose();
 }
@@ -266,7 +267,7 @@ void StayScreen::dealWithData(const QVariant &data)
 {
     std::optional<FMasterDto> received;
     int guestOrBlockIndex = 0;
-    requestedFocus = {};
+    focusPositionToRestore = {};
     needsReload = false;
     auto record = *stay;
     if (!data.isValid()) {
@@ -281,7 +282,7 @@ void StayScreen::dealWithData(const QVariant &data)
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
         guestOrBlockIndex = item.shownPart;
-        requestedFocus = focusPositions.value(item.id.toString());
+        focusPositionToRestore = focusPositions.value(item.id.toString());
         if (item.id.isSet() && item.id == unsavedTrayItemId())
             return;
         const bool hasUnsavedEdits = trayItem && !item.isSaved;
@@ -327,28 +328,28 @@ void StayScreen::showLoadedRecord()
     isClosedUnchanged = false;
     setPageStatus();
     enableSteps();
-    const auto index = requestedStepIndex();
-    steps->setSelected(index < 0 ? initialStepName() : steps->stepContent()[index]->stepName);
+    const auto index = stepIndexOfLoadedRecord();
+    stepContainer->setSelected(index < 0 ? initialStepName() : stepContainer->stepContent()[index]->stepName);
 }
 
 void StayScreen::opened()
 {
-    screenType.currentStay = stay.currentRecord();
-    EventLocator::listen(screenType.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
+    screenConfiguration.globalCurrentStay = stay.currentRecord();
+    EventLocator::listen(screenConfiguration.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
                          contextWhileOpen(), [this](const QString &step) {
-                             steps->setSelected(step);
+                             stepContainer->setSelected(step);
                              refresh();
                          });
     setSaving(false);
     if (!isAncestorOf(window()->focusWidget()))
-        steps->restoreStepFocus(Qt::TabFocusReason);
-    restoreFocus(std::exchange(requestedFocus, {}));
+        stepContainer->restoreStepFocus(Qt::TabFocusReason);
+    restoreFocus(std::exchange(focusPositionToRestore, {}));
     if (needsReload)
         return discardEditsAndReload();
     if (stay->isNew())
         return;
     if (const auto *trayItem = findTrayItem(trayItemId(*stay)); trayItem && !trayItem->isSaved && !stay.isChanged())
-        offerUnsavedEdits(*trayItem);
+        askToRestoreUnsavedEdits(*trayItem);
     else
         saveToTray();
 }
@@ -364,7 +365,7 @@ void StayScreen::restoreFocus(const FocusPosition &position)
     position.textSelection.restore(position.field);
 }
 
-void StayScreen::offerUnsavedEdits(const TrayData &trayItem)
+void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
 {
     TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
@@ -384,9 +385,9 @@ void StayScreen::offerUnsavedEdits(const TrayData &trayItem)
 }
 
 // Reads the loaded record, because each step that opens writes its own name into the live one.
-qsizetype StayScreen::requestedStepIndex() const
+qsizetype StayScreen::stepIndexOfLoadedRecord() const
 {
-    const auto &allSteps = steps->stepContent();
+    const auto &allSteps = stepContainer->stepContent();
     const auto requestedStep = std::find_if(allSteps.begin(), allSteps.end(), [this](const Step *step) {
         return step->stepName == stay.loadedRecord().selectedStepName;
     });
@@ -395,10 +396,10 @@ qsizetype StayScreen::requestedStepIndex() const
 
 void StayScreen::enableSteps()
 {
-    const auto &allSteps = steps->stepContent();
-    const auto lastEnabledStep = std::max<qsizetype>(0, requestedStepIndex());
+    const auto &allSteps = stepContainer->stepContent();
+    const auto lastEnabledStep = std::max<qsizetype>(0, stepIndexOfLoadedRecord());
     for (qsizetype i = 0; i < allSteps.size(); ++i)
-        steps->setEnabled(allSteps[i]->stepName, !stay->isNew() || i <= lastEnabledStep);
+        stepContainer->setEnabled(allSteps[i]->stepName, !stay->isNew() || i <= lastEnabledStep);
     for (const auto &page : std::as_const(pages))
         if (!page.step)
             page.summary->setEnabled(!stay->isNew());
@@ -409,7 +410,7 @@ void StayScreen::closed()
     latestStayRequest.discardPending();
     saveToTray();
     Q_EMIT stay.screenClosed();
-    screenType.currentStay = nullptr;
+    screenConfiguration.globalCurrentStay = nullptr;
 }
 
 void StayScreen::saveToTray()
@@ -427,7 +428,7 @@ void StayScreen::saveToTray()
         return;
     }
     stay->isTray = true;
-    stay->selectedStepName = steps->selectedStepName();
+    stay->selectedStepName = stepContainer->selectedStepName();
     TrayData item;
     item.id = trayItemId(*stay);
     item.data = QVariant::fromValue(*stay);
@@ -435,9 +436,9 @@ void StayScreen::saveToTray()
         item.loaded = QVariant::fromValue(stay.loadedRecord());
     item.currentStep = stay->selectedStepName;
     item.shownPart = shownGuestOrBlockIndex();
-    item.label = trayLabel(*stay, trayItem);
-    item.screen = screenType.key;
-    item.isResrv = screenType.isResrv;
+    item.label = trayItemLabel(*stay, trayItem);
+    item.screen = screenConfiguration.key;
+    item.isResrv = screenConfiguration.isResrv;
     item.isSaved = !stay->isNew() && !hasChanges;
     auto &tray = TrayManager::getInstance();
     openFlag() || !trayItem ? tray.addTray(item) : tray.updateItem(item);
@@ -465,7 +466,7 @@ QVariant StayScreen::returnHistroyData()
         TrayData item;
         item.id = trayItemId(*stay);
         item.data = QVariant::fromValue(*stay);
-        item.currentStep = steps->selectedStepName();
+        item.currentStep = stepContainer->selectedStepName();
         item.shownPart = shownGuestOrBlockIndex();
         return QVariant::fromValue(item);
     }
@@ -473,7 +474,7 @@ QVariant StayScreen::returnHistroyData()
     return trayItem ? QVariant::fromValue(*trayItem) : QVariant::fromValue(*stay);
 }
 
-QVariant StayScreen::handoverData(const QString &step)
+QVariant StayScreen::dataForOtherScreen(const QString &step)
 {
     getStepValues();
     if (stay.isChanged())
@@ -552,7 +553,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
         return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), [this, proceed] { confirmLeave(proceed); }});
     for (const auto &page : std::as_const(pages))
         if (const auto warning = page.step ? page.step->unsavedInputWarning() : QString(); !warning.isEmpty()) {
-            steps->setSelected(page.step->stepName);
+            stepContainer->setSelected(page.step->stepName);
             TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
                            TheAlert::YES | TheAlert::NO, nullptr,
                            {contextWhileOpen(),
@@ -562,7 +563,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
                                 // The user may have pressed Enter repeatedly for a
                                 // list. These key presses must not take the deposit.
                                 if (!step->setInitialFocus())
-                                    steps->restoreStepFocus(Qt::TabFocusReason);
+                                    stepContainer->restoreStepFocus(Qt::TabFocusReason);
                                 if (auto *field = step->focusWidget())
                                     step->focusIgnoringEnter(field);
                             }},

@@ -44,16 +44,16 @@ protected:
         StayStep *step; // null if the page only has a summary
         StaySummary *summary = nullptr;
     };
-    struct ScreenType
+    struct ScreenConfiguration
     {
         QLatin1String key; // name of the screen
         bool isResrv;
         // The variable through which the rest of the program reads the open stay.
-        std::shared_ptr<const FMasterDto> &currentStay;
+        std::shared_ptr<const FMasterDto> &globalCurrentStay;
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };
 
-    explicit StayScreen(const ScreenType &kind);
+    explicit StayScreen(const ScreenConfiguration &kind);
     // Call once, in the constructor of the screen.
     void setPages(const QList<StepPage> &pages, const QList<QPushButton *> &buttons);
 
@@ -74,7 +74,7 @@ protected:
     void getStepValues();
     // Returns the data with which another screen can continue to edit this stay, including unsaved edits. If
     // there are none, the other screen opens on `step`.
-    QVariant handoverData(const QString &step = {});
+    QVariant dataForOtherScreen(const QString &step = {});
     // Shows a message beside the title until another step is selected.
     void showStatusMessage(const QString &text);
     // Call after a save. Adds a warning if the user has entered a deposit that isn't taken yet.
@@ -92,12 +92,12 @@ protected:
     static Num trayItemId(const FMasterDto &stay);
 
     ShownStay stay;
-    StepContainer *steps;
+    StepContainer *stepContainer;
     QPushButton *saveBtn, *closeBtn;
 
 private:
     void showTitle();
-    void fetchMainGuest();
+    void fetchMainGuestName();
     // Saves the record. If a step contains an open form with its own unsaved input, first asks whether to save
     // that, too.
     void saveRecordAndForms();
@@ -111,9 +111,9 @@ private:
     // Reloads the record from the server, without the user's edits.
     void discardEditsAndReload();
     // The tray contains unsaved edits of this stay. Asks whether to continue with them.
-    void offerUnsavedEdits(const TrayData &trayItem);
+    void askToRestoreUnsavedEdits(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
-    void updateTrayItem();
+    void updateTrayItemAfterLeaving();
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
     const TrayData *findOwnTrayItem() const;
     // Shows the record that was just loaded.
@@ -132,16 +132,16 @@ private:
     };
     void restoreFocus(const FocusPosition &position);
     // Returns the index of the step on which the loaded record should open, or -1 if it contains none.
-    qsizetype requestedStepIndex() const;
+    qsizetype stepIndexOfLoadedRecord() const;
 
-    ScreenType screenType;
+    ScreenConfiguration screenConfiguration;
     QLabel *title;       // the guest, the room and the balance
     QLabel *statusLabel; // the result of the last action
     // The latest balance from the server; the one in the record may be older.
     std::optional<Money> latestBalance;
     bool needsReload = false;                     // a copy from the tray is shown, which opened() reloads
     QHash<QString, FocusPosition> focusPositions; // keyed by trayItemId()
-    FocusPosition requestedFocus;
+    FocusPosition focusPositionToRestore;
     FMasterDto lastTrayRecord;      // the record as last saved to the tray
     bool isClosedUnchanged = false; // the user has closed the record without changes, so it isn't kept in the tray
     QList<StepPage> pages;

@@ -33,15 +33,14 @@ static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
 StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines)
     : StaySummary(stay)
     , lineDefinitions(lines)
-    , linesWidget(content(), captionsOf(lines))
+    , tableRows(content(), captionsOf(lines))
 {}
 
 void StayFieldSummary::setPageValues()
 {
     for (int i = 0; i < lineDefinitions.size(); ++i)
-        linesWidget.setText(i, lineDefinitions[i].text(*stay),
-                            lineDefinitions[i].isHighlighted && lineDefinitions[i].isHighlighted(*stay) ? "warning"
-                                                                                                        : "");
+        tableRows.setText(i, lineDefinitions[i].text(*stay),
+                          lineDefinitions[i].isHighlighted && lineDefinitions[i].isHighlighted(*stay) ? "warning" : "");
 }
 
 bool StayFieldSummary::hasText() const
@@ -108,7 +107,7 @@ StaySummary *createGuestSummary(ShownStay &stay)
 
 namespace {
 
-auto partnerName(char profile)
+auto createPartnerNameGetter(char profile)
 {
     return [profile](const FMasterDto &stay) {
         return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).profileType == profile ? stay.companyDes
@@ -153,9 +152,9 @@ private:
 
 QList<SummaryLine> ratePartnerSummaryLines()
 {
-    return {{"cmp_colon", partnerName('C')},
-            {"form_group_colon", partnerName('A')},
-            {"agent_colon", partnerName('S')},
+    return {{"cmp_colon", createPartnerNameGetter('C')},
+            {"form_group_colon", createPartnerNameGetter('A')},
+            {"agent_colon", createPartnerNameGetter('S')},
             {"vip_no_colon", [](const FMasterDto &stay) {
                  return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).requiredPartner == RateKind::Member
                             ? stay.masterBase.memberNo
@@ -227,7 +226,8 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         }
     for (int row = 0; row < RowCount; ++row) {
         const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isReadOnlyOverview;
-        auto *caption = opensPreAuthForm ? static_cast<QWidget *>(makePreAuthButton()) : summaryCaption(captions[row]);
+        auto *caption =
+            opensPreAuthForm ? static_cast<QWidget *>(makePreAuthButton()) : createSummaryCaptionLabel(captions[row]);
         if (isFlat) // the flat layout shortens neither figures nor captions
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         addRow(caption, amountLabels[0][row]);
@@ -236,14 +236,14 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     }
     const auto firstRow = table->rowCount() - RowCount;
     table->setColumnStretch(2, isFlat);
-    linkedTotalsWidgets << summaryCaption("ar_link_colon");
+    linkedTotalsWidgets << createSummaryCaptionLabel("ar_link_colon");
     isFlat ? table->addWidget(linkedTotalsWidgets[0], firstRow - 1, 1, 1, 2, Qt::AlignRight)
            : void(addRow(linkedTotalsWidgets[0], nullptr));
     for (int row = 0; row < RowCount; ++row) {
         auto *amountLabel = amountLabels[1][row];
         linkedTotalsWidgets << amountLabel;
         isFlat ? table->addWidget(amountLabel, firstRow + row, 2)
-               : void(linkedTotalsWidgets << addRow(summaryCaption(captions[row]), amountLabel));
+               : void(linkedTotalsWidgets << addRow(createSummaryCaptionLabel(captions[row]), amountLabel));
     }
     for (auto *widget : std::as_const(linkedTotalsWidgets))
         widget->hide();

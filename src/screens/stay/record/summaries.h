@@ -26,7 +26,7 @@ public:
 
 private:
     const QList<SummaryLine> lineDefinitions;
-    SummaryLines linesWidget;
+    SummaryTableRows tableRows;
 };
 
 // Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.

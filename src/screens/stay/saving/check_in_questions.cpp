@@ -16,7 +16,7 @@
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
-void confirmDirtyRooms(const QString &rooms, const Callback<> &proceed, const Callback<> &declined)
+void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, const Callback<> &declined)
 {
     if (rooms.isEmpty())
         return proceed();
@@ -51,7 +51,8 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
                                                  if (!dirty.isEmpty())
                                                      answers->dirty << dirty;
                                                  if (--answers->missingReplies == 0)
-                                                     confirmDirtyRooms(answers->dirty.join(", "), proceed, declined);
+                                                     confirmDirtyRoomCheckIn(answers->dirty.join(", "), proceed,
+                                                                             declined);
                                              }},
                                             {login, [=](const Fault &fault) {
                                                  if (!std::exchange(answers->hasFailed, true))
@@ -66,13 +67,13 @@ void confirmEarlyArrival(const QDateTime &arrival, const Callback<> &proceed)
     question.isEmpty() ? proceed() : void(TheAlert::confirmDefaultNo(question, proceed));
 }
 
-void confirmChangedQuote(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed)
+void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed)
 {
     const auto question = FrontDesk::changedQuoteQuestion(quoted, current);
     question.isEmpty() ? proceed() : void(TheAlert::confirm(question, proceed));
 }
 
-static QString reservationText(const QVariant &stay)
+static QString describeReservation(const QVariant &stay)
 {
     const auto rmno = value(stay, "rmno").toString();
     const Money rate(value(stay, "realRate").toDouble());
@@ -112,7 +113,7 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
             stays.removeIf(isInHouse);
         QStringList lines;
         for (const auto &stay : std::as_const(stays))
-            lines << reservationText(stay);
+            lines << describeReservation(stay);
         const auto answered = [=, stay = stays[0]](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
                 return proceed();

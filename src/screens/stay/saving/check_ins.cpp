@@ -10,7 +10,7 @@
 #include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/saving/check_in_questions.h"
-#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/stay_change_follow_up.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -73,7 +73,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto followUp = PendingFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
+    const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
@@ -112,7 +112,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
 {
     struct Results
     {
-        QHash<QString, std::shared_ptr<PendingFollowUp>>
+        QHash<QString, std::shared_ptr<StayChangeFollowUp>>
             followUpsByRoomNumber; // by room number, for rooms that were checked in
         QList<Fault> faults;
         QStringList roomTakenMessages; // messages about rooms in which other guests were checked in
@@ -146,40 +146,40 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
                 checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
             })(PendingRequest::mergeFaults(results->faults));
     };
-    StayDesk::quickCheckIn(stays,
-                           {login,
-                            [=](const FMasterDto &checkedInStay) {
-                                const auto &rmno = checkedInStay.masterBase.rmno,
-                                           &name = checkedInStay.masterGuest.name;
-                                // An earlier request, whose reply was lost, may
-                                // have checked another guest into the room. That
-                                // guest needs the follow-up, too.
-                                if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
-                                        return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
-                                    }))
-                                    results->roomTakenMessages
-                                        << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
-                                results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
-                                    PendingFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
-                                                                    .isBatch = stays.size() > 1,
-                                                                    .isConfirmedByServer = true});
-                                proceed();
-                            }},
-                           {login, [=](const Fault &fault) {
-                                results->faults << fault;
-                                proceed();
-                            }});
+    StayDesk::quickCheckIn(
+        stays,
+        {login,
+         [=](const FMasterDto &checkedInStay) {
+             const auto &rmno = checkedInStay.masterBase.rmno, &name = checkedInStay.masterGuest.name;
+             // An earlier request, whose reply was lost, may
+             // have checked another guest into the room. That
+             // guest needs the follow-up, too.
+             if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
+                     return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
+                 }))
+                 results->roomTakenMessages
+                     << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
+             results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
+                 StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
+                                                    .isBatch = stays.size() > 1,
+                                                    .isConfirmedByServer = true});
+             proceed();
+         }},
+        {login, [=](const Fault &fault) {
+             results->faults << fault;
+             proceed();
+         }});
 }
 
 void CheckIns::removeGuestFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
-    const auto followUp =
-        PendingFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
+    const auto followUp = StayChangeFollowUp::storeFollowUp(
+        {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     FMasterFacadeService::deleteMaster({}, id,
                                        {UserManager::sessionContext(),
                                         [=](const FMasterDto &remainingStay) {
-                                            PendingFollowUp::reportDepartureToPolice(guest);
+                                            StayChangeFollowUp::reportDepartureToPolice(guest);
                                             followUp->discardStoredFollowUp();
                                             done(remainingStay);
                                         }},

@@ -11,7 +11,7 @@
 
 static const char *const namelessTaskCategory = "nameless";
 
-void NamelessRooms::trackMissingName(const FMasterDto &stay)
+void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
 {
     const PendingTask room(namelessTaskCategory, stay.masterBase.id.toString());
     if (!stay.masterGuest.name.isEmpty())

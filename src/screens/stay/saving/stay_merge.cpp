@@ -99,7 +99,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     return fieldValues;
 }
 
-QVariantMap valuesByName(const FMasterDto &stay)
+QVariantMap editableValuesByName(const FMasterDto &stay)
 {
     QVariantMap values;
     for (const auto &entry : editableFieldValues(stay))
@@ -139,7 +139,7 @@ Fault makeCancelledFault()
 
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
 {
-    const auto before = valuesByName(loaded);
+    const auto before = editableValuesByName(loaded);
     FormEdits changes;
     for (const auto &entry : editableFieldValues(edited))
         if (before.contains(entry.name) && entry.value != before[entry.name])
@@ -153,11 +153,11 @@ void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
     const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
         auto *login = UserManager::sessionContext();
         auto editedStay = edited, originalStay = loaded;
-        StayDesk::prepareGuestsForMerge(editedStay, originalStay, current);
+        StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
         if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
-        const auto currentValues = valuesByName(current);
+        const auto currentValues = editableValuesByName(current);
         auto edits = findEditedFields(editedStay, originalStay);
         edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
         edits.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
@@ -175,7 +175,7 @@ void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const
         const auto send = [=] {
             beforeSending(stay, current);
             const auto mergeAgain = [=] { mergeAndSaveEdits(stay, current, saved, failed, beforeSending); };
-            StayDesk::saveMergedStay(stay, current, saved, StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
+            StayDesk::saveMergedStay(stay, current, saved, StayDesk::makeConflictRetryHandler(mergeAgain, failed));
         };
         confirmPastDepartureOrOverbooking(stay, current, {login, send}, failed);
     };
@@ -219,6 +219,6 @@ void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto 
         fault.extendedData["field"] = "dep";
         failed(fault);
     };
-    confirmOrFail(pastDepartureQuestion(stay.masterBase, current.masterBase), {login, checkRooms},
+    confirmOrFail(pastDepartureTimeQuestion(stay.masterBase, current.masterBase), {login, checkRooms},
                   {login, failAtDeparture});
 }

@@ -8,7 +8,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/saving/check_in_questions.h"
-#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/stay_change_follow_up.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/forms/field_table.h"
@@ -16,7 +16,7 @@
 
 StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     : QObject(UserManager::sessionContext())
-    , sendRequest([this](const auto &...answers) { sendEdits(answers...); })
+    , sendCustomRequest([this](const auto &...answers) { sendEdits(answers...); })
     , stay(stay)
     , loaded(loaded)
 {
@@ -62,7 +62,7 @@ void StaySave::findUnansweredCheckIn()
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
             stay = mergedStay;
             loaded = *serverStay;
-            sendRequest = [this](const auto &...answers) { sendEdits(answers...); };
+            sendCustomRequest = [this](const auto &...answers) { sendEdits(answers...); };
         }
         sendSaveRequest();
     };
@@ -93,46 +93,47 @@ void StaySave::sendSaveRequest()
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
     const auto pendingFollowUp =
         areAllGuestsStored && !followUp.isDataFromPolice &&
-                !StayDesk::findFollowUpTasks(loaded, expectedStay, {}, {}).policeReports.isEmpty()
-            ? PendingFollowUp::storeFollowUp({.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
+                !StayDesk::findFollowUpTasks(loaded, expectedStay, {}, {}).serverPoliceReports.isEmpty()
+            ? StayChangeFollowUp::storeFollowUp(
+                  {.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
             : nullptr;
-    sendRequest({this,
-                 [this, pendingFollowUp](const FMasterDto &received) {
-                     // Removes the copy in the tray, from which the guests could be checked in
-                     // again.
-                     if (!keepsTrayItem)
-                         TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID
-                                                                            : stay.masterBase.id);
-                     StaticVar::updatedByMe.insert(received.masterBase.id.toId());
-                     // Further requests run in the background, because the user may already be
-                     // entering the next guest.
-                     const LookupScope background(UserManager::sessionContext());
-                     const auto answer = markGuestsReportedToPolice(received);
-                     Q_EMIT saved(answer);
-                     FaceMatch::linkScanToStay(stay, answer.masterBase.id);
-                     followUp.run(loaded, answer);
-                     if (pendingFollowUp)
-                         pendingFollowUp->discardStoredFollowUp();
-                     deleteLater();
-                 }},
-                {this, [this, pendingFollowUp](const Fault &fault) {
-                     if (pendingFollowUp)
-                         pendingFollowUp->checkOutcomeAfterFault(fault);
-                     // An earlier attempt of this save has already reached the server.
-                     if (PendingRequest::isAlreadySentFault(fault) && !std::exchange(hasRetried, true))
-                         return findUnansweredCheckIn();
-                     if (fault.kind == Fault::Business && !fault.retry) {
-                         const auto reportFailure = [this, fault](TheAlert::Button) {
-                             Q_EMIT failed(fault);
-                             deleteLater();
-                         };
-                         return void(MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure}));
-                     }
-                     UnansweredCheckIns::showCheckInFault(fault);
-                     Q_EMIT failed(fault);
-                     if (!PendingRequest::isPendingFault(fault))
-                         deleteLater();
-                 }});
+    sendCustomRequest({this,
+                       [this, pendingFollowUp](const FMasterDto &received) {
+                           // Removes the copy in the tray, from which the guests could be checked in
+                           // again.
+                           if (!keepsTrayItem)
+                               TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID
+                                                                                  : stay.masterBase.id);
+                           StaticVar::updatedByMe.insert(received.masterBase.id.toId());
+                           // Further requests run in the background, because the user may already be
+                           // entering the next guest.
+                           const LookupScope background(UserManager::sessionContext());
+                           const auto answer = markGuestsReportedToPolice(received);
+                           Q_EMIT saved(answer);
+                           FaceMatch::linkScanToStay(stay, answer.masterBase.id);
+                           followUp.run(loaded, answer);
+                           if (pendingFollowUp)
+                               pendingFollowUp->discardStoredFollowUp();
+                           deleteLater();
+                       }},
+                      {this, [this, pendingFollowUp](const Fault &fault) {
+                           if (pendingFollowUp)
+                               pendingFollowUp->checkOutcomeAfterFault(fault);
+                           // An earlier attempt of this save has already reached the server.
+                           if (PendingRequest::isAlreadySentFault(fault) && !std::exchange(hasRetried, true))
+                               return findUnansweredCheckIn();
+                           if (fault.kind == Fault::Business && !fault.retry) {
+                               const auto reportFailure = [this, fault](TheAlert::Button) {
+                                   Q_EMIT failed(fault);
+                                   deleteLater();
+                               };
+                               return void(MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure}));
+                           }
+                           UnansweredCheckIns::showCheckInFault(fault);
+                           Q_EMIT failed(fault);
+                           if (!PendingRequest::isPendingFault(fault))
+                               deleteLater();
+                       }});
 }
 
 // The follow-up compares the stay with the server's current version. So it covers only this save, not what colleagues

@@ -22,7 +22,7 @@ public:
     // Keeps the record in the tray after the save, because it contains other edits that aren't saved.
     bool keepsTrayItem = false;
     // Can replace the default request, e.g. for a room that is already reserved.
-    std::function<void(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)> sendRequest;
+    std::function<void(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)> sendCustomRequest;
 
     // Starts the save. If the room isn't clean, asks for confirmation first.
     void start();
@@ -44,7 +44,7 @@ private:
     // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks
     // yet.
     FMasterDto markGuestsReportedToPolice(FMasterDto answer) const;
-    // The default of `sendRequest`.
+    // The default of `sendCustomRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
     FMasterDto stay, loaded;

@@ -37,10 +37,10 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     const LookupScope background(UserManager::sessionContext());
     const auto &base = after.masterBase;
     if (!isDataFromPolice)
-        for (const auto &guest : todo.policeReports)
+        for (const auto &guest : todo.serverPoliceReports)
             reportToPolice(guest);
     if (isOptionOn("interface", "send_to_police"))
-        for (const auto &guest : todo.guestsForPoliceReport)
+        for (const auto &guest : todo.guestsForLocalPoliceReport)
             if (!alreadyReportedIdNos.contains(guest.masterGuest.idNo))
                 MasterUtil::sendDataToPolice(
                     guest, MasterUtil::CHECK_IN, true,
@@ -185,7 +185,7 @@ void StaySaveFollowUp::offerDoorCard(const FMasterDto &after)
         };
         // If the user is already typing the next guest, a dialog would interrupt that.
         const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); };
-        if (TypeAhead::isQueueing() || isEnteringDeposit() || isNewRecord(StaticVar::masterClientData) ||
+        if (TypeAhead::queuesNewInput() || isEnteringDeposit() || isNewRecord(StaticVar::masterClientData) ||
             isNewRecord(StaticVar::resrvDto))
             return askInNotice();
         // Otherwise asks in a dialog, which the user can answer with a single key. The dialog ignores keys that were

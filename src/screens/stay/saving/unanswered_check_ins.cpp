@@ -96,7 +96,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
     const bool isWholeRoom = isWholeRoomCheckIn(sent);
     if (!isPending() || !isCheckInRequest(sent))
         return;
-    const auto checkAgain = [sent] { scheduleOutcomeCheck(sent.pendingFault()); };
+    const auto checkAgain = [sent] { scheduleOutcomeCheck(sent.createPendingFault()); };
     auto *login = UserManager::sessionContext();
     const auto stay = toRecord<FMasterDto>(sent.what);
     const auto runFollowUp = [=](const FMasterDto &serverStay) {

@@ -17,7 +17,7 @@ struct UnregisteredGuest
 // People who have come with the guests of a reservation, but aren't part of it. The key is the name of their notice.
 QHash<QString, UnregisteredGuest> unregisteredGuests;
 
-QString noticeName(const QString &idNoOrName) { return "unread" + idNoOrName; }
+QString guestNoticeName(const QString &idNoOrName) { return "unread" + idNoOrName; }
 
 bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
@@ -44,7 +44,7 @@ void UnregisteredGuests::showNotice(const ScannedGuest &document)
     const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
             return removeNotice(document.idNo);
-        NoticeBar::showNotice(noticeName(document.idNo),
+        NoticeBar::showNotice(guestNoticeName(document.idNo),
                               LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
                               NoticeBar::WaitingGuest);
     };
@@ -58,13 +58,13 @@ void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &
         const auto &person = guest.masterGuest;
         if (isGuestInList(reservedGuests, person))
             continue;
-        const auto notice = noticeName(person.idNo.isEmpty() ? person.name : person.idNo);
+        const auto notice = guestNoticeName(person.idNo.isEmpty() ? person.name : person.idNo);
         unregisteredGuests[notice] = {person, reserved.masterBase.id};
         showUnregisteredNotice(notice, person, reserved.masterBase.rmno);
     }
 }
 
-void UnregisteredGuests::removeNotice(const QString &idNo) { NoticeBar::removeNotice(noticeName(idNo)); }
+void UnregisteredGuests::removeNotice(const QString &idNo) { NoticeBar::removeNotice(guestNoticeName(idNo)); }
 
 void UnregisteredGuests::updateNoticesAfterCheckIn(const FMasterDto &stay)
 {

@@ -8,7 +8,7 @@ class QCheckBox;
 
 // A checkbox for each weekday. The value has the format of the server, in which 1 is Sunday: "1,7" means Sunday and
 // Saturday.
-class WeekdayBoxes : public QWidget
+class WeekdayCheckBoxes : public QWidget
 {
     Q_OBJECT
     Q_PROPERTY(QString value READ value WRITE setValue USER true)
@@ -17,7 +17,7 @@ public:
     inline static const QString everyDay = QStringLiteral("1,2,3,4,5,6,7");
     static QString valueFor(const QDate &day) { return QString::number(day.dayOfWeek() % 7 + 1); }
 
-    explicit WeekdayBoxes(QWidget *parent = nullptr);
+    explicit WeekdayCheckBoxes(QWidget *parent = nullptr);
     QString value() const;
     void setValue(const QString &days);
 
@@ -25,5 +25,5 @@ Q_SIGNALS:
     void changed(); // emitted only if the user has changed the value
 
 private:
-    std::array<QCheckBox *, 7> boxes;
+    std::array<QCheckBox *, 7> checkBoxes;
 };

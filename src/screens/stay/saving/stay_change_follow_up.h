@@ -7,10 +7,10 @@
 // Runs the tasks that follow a change of stays that the server already has, mainly the reports to the police. They are
 // stored before the change is sent. So they are done even if the server's reply is lost or the program ends.
 //
-//     const auto followUp = PendingFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange = stay});
+//     const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange = stay});
 //     changeStay(id, {login, [=] { followUp->discardStoredFollowUp(); }},
 //                {login, [=](const Fault &fault) { followUp->checkOutcomeAfterFault(fault); }});
-class PendingFollowUp : public std::enable_shared_from_this<PendingFollowUp>
+class StayChangeFollowUp : public std::enable_shared_from_this<StayChangeFollowUp>
 {
 public:
     struct Change
@@ -24,8 +24,8 @@ public:
         QDateTime sentAt = QDateTime::currentDateTime();
     };
     // Stores the follow-up. Call before the change is sent.
-    static std::shared_ptr<PendingFollowUp> storeFollowUp(const Change &change);
-    PendingFollowUp(const Change &change, const PendingTask &work);
+    static std::shared_ptr<StayChangeFollowUp> storeFollowUp(const Change &change);
+    StayChangeFollowUp(const Change &change, const PendingTask &work);
 
     const QStringList &changedStayIds() const { return change.stayIds; }
     // Call if the server has replied and the caller does the follow-up itself.

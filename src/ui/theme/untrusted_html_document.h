@@ -3,11 +3,11 @@
 #include <QTextDocument>
 
 // A document with HTML from an untrusted source, such as a message. It can't load any files or pictures.
-class HtmlText : public QTextDocument
+class UntrustedHtmlDocument : public QTextDocument
 {
 public:
     // If no width is given, the text isn't wrapped.
-    HtmlText(const QString &html, const QFont &font, int width = -1);
+    UntrustedHtmlDocument(const QString &html, const QFont &font, int width = -1);
 
 protected:
     QVariant loadResource(int type, const QUrl &name) override;

@@ -1,4 +1,4 @@
-#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/stay_change_follow_up.h"
 
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/session.h"
@@ -13,12 +13,12 @@
 
 static const char *const followUpTaskCategory = "owed";
 
-PendingFollowUp::PendingFollowUp(const Change &change, const PendingTask &work)
+StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &work)
     : change(change)
     , storedTask(work)
 {}
 
-std::shared_ptr<PendingFollowUp> PendingFollowUp::storeFollowUp(const Change &change)
+std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Change &change)
 {
     const auto *prefix = change.removesGuest ? "out " : change.stayBeforeChange.isNew() ? "in " : "";
     const PendingTask work(followUpTaskCategory, prefix + change.stayIds.value(0));
@@ -27,10 +27,10 @@ std::shared_ptr<PendingFollowUp> PendingFollowUp::storeFollowUp(const Change &ch
                           {"isLeaving", change.removesGuest},
                           {"sentAt", change.sentAt}});
     work.claim();
-    return std::make_shared<PendingFollowUp>(change, work);
+    return std::make_shared<StayChangeFollowUp>(change, work);
 }
 
-void PendingFollowUp::loadStaysAndRun()
+void StayChangeFollowUp::loadStaysAndRun()
 {
     storedTask.release();
     change.isConfirmedByServer = true;
@@ -38,7 +38,7 @@ void PendingFollowUp::loadStaysAndRun()
     storeFollowUp(change)->checkOutcomes();
 }
 
-void PendingFollowUp::checkOutcomeAfterFault(const Fault &fault)
+void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
 {
     if (PendingRequest::isCertainlyNotProcessed(fault))
         return discardStoredFollowUp();
@@ -46,19 +46,19 @@ void PendingFollowUp::checkOutcomeAfterFault(const Fault &fault)
         checkOutcomeLater(id);
 }
 
-void PendingFollowUp::checkOutcomes()
+void StayChangeFollowUp::checkOutcomes()
 {
     for (const auto &id : QStringList(change.stayIds))
         checkOutcome(id);
 }
 
 // If another process is working on the same task, waits until that is finished.
-void PendingFollowUp::checkOutcome(const QString &id)
+void StayChangeFollowUp::checkOutcome(const QString &id)
 {
     storedTask.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStayAndFollowUp(id); });
 }
 
-void PendingFollowUp::checkOutcomeLater(const QString &id)
+void StayChangeFollowUp::checkOutcomeLater(const QString &id)
 {
     PendingTask::retryLater([id, self = shared_from_this()] { self->checkOutcome(id); });
 }
@@ -72,7 +72,7 @@ static QStringList inHouseGuestNames(const FMasterDto &room)
     return names;
 }
 
-void PendingFollowUp::fetchStayAndFollowUp(const QString &id)
+void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
 {
     auto *login = UserManager::sessionContext();
     const auto handleStay = [=, this, self = shared_from_this()](std::optional<FMasterDto> current) {
@@ -99,12 +99,12 @@ void PendingFollowUp::fetchStayAndFollowUp(const QString &id)
         }
         if (isInHouse)
             (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showMissingNameNotice
-                                                               : NamelessRooms::trackMissingName)(*current);
+                                                               : NamelessRooms::trackMissingGuestName)(*current);
         if (change.removesGuest && isRemoved) {
             reportDepartureToPolice(before);
         } else if (!change.removesGuest && isInHouse &&
                    (change.isConfirmedByServer ||
-                    !StayDesk::findFollowUpTasks(before, *current, {}, {}).policeReports.isEmpty())) {
+                    !StayDesk::findFollowUpTasks(before, *current, {}, {}).serverPoliceReports.isEmpty())) {
             StaySaveFollowUp{
                 .isUserBusy = change.isBatch, .isBatch = change.isBatch, .alreadyReportedIdNos = reportedIdNos}
                 .run(before, *current);
@@ -126,13 +126,13 @@ void PendingFollowUp::fetchStayAndFollowUp(const QString &id)
                    {login, [id, self = shared_from_this()](const Fault &) { self->checkOutcomeLater(id); }});
 }
 
-void PendingFollowUp::reportDepartureToPolice(const FMasterDto &guest)
+void StayChangeFollowUp::reportDepartureToPolice(const FMasterDto &guest)
 {
     if (guest.masterBase.sta != StaySta::RESERVED && isOptionOn("interface", "send_to_police"))
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
 }
 
-void PendingFollowUp::resumeAll()
+void StayChangeFollowUp::resumeAll()
 {
     for (const auto &work : PendingTask::all(followUpTaskCategory)) {
         const auto data = work.data();
@@ -142,6 +142,6 @@ void PendingFollowUp::resumeAll()
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
-            std::make_shared<PendingFollowUp>(change, work)->checkOutcomes();
+            std::make_shared<StayChangeFollowUp>(change, work)->checkOutcomes();
     }
 }

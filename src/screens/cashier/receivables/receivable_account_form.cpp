@@ -1,4 +1,4 @@
-#include "screens/cashier/receivables/account_form.h"
+#include "screens/cashier/receivables/receivable_account_form.h"
 
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr CodeListDefinition profileSuggestList{};
+constexpr CodeListDefinition profileListDefinition{};
 
 const RateKind &anyCompanyRateKind()
 {
@@ -67,7 +67,8 @@ void refetchAccount(const ArAccountDto &account, const Callback<std::optional<Ar
 
 } // namespace
 
-AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isBesideList)
+ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions,
+                                             bool isBesideList)
     : RecordForm(
           owner,
           {.fields =
@@ -85,7 +86,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                             .rangeBegin = {"arr", "cm_rate_code_date_error"}}},
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
-                 new SuggestDataInput(profileSuggestList,
+                 new SuggestDataInput(profileListDefinition,
                                       [] { return SuggestedRecords(Language::listItems("code_no_desc_guest_arr")); }),
                  FieldRules{.onEdited = [this] { focusProfileField(); }}},
                 {"profileId", "company", new CompanyInput(anyCompanyRateKind),
@@ -94,7 +95,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"profileId", "guest_name", createGuestField(),
                  FieldRules{.isShown = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
                 {"salesman", "sales_man",
-                 new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                 new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
                  FieldRules{.unknownCodeError = "choise_correct_salesman"}},
                 {"linkman", "link_man", new QLineEdit},
                 {"phone", "phone_no", new QLineEdit},
@@ -105,7 +106,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"nation", "contry",
                  new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                 {"language", "language", new CodeBaseInput("language")},
-                {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+                {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
            .newRecord = isBesideList ? std::function([this] {
                entryStartedAt = newTimestamp();
                return ArAccountDto::createDefault();
@@ -128,18 +129,19 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
     , isBesideList(isBesideList)
 {}
 
-void AccountForm::show(const ArAccountDto &account) { RecordForm::show(removeZeroProfileId(account)); }
+void ReceivableAccountForm::show(const ArAccountDto &account) { RecordForm::show(removeZeroProfileId(account)); }
 
 // Rejects an end date before the business date if the user has changed it. Otherwise, other data of an account that has
 // ended couldn't be edited.
-QString AccountForm::validateEndDate(const QVariant &end) const
+QString ReceivableAccountForm::validateEndDate(const QVariant &end) const
 {
     const auto day = end.toDateTime().date();
     return day != shownRecord().dep.date() && day < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate"
                                                                                       : "";
 }
 
-void AccountForm::createAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved)
+void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
+                                          const RecordStore<ArAccountDto>::SaveCallback &saved)
 {
     const auto handleAccountOpened = [=](Num id) {
         auto openedAccount = newAccount;
@@ -151,7 +153,7 @@ void AccountForm::createAccount(const ArAccountDto &newAccount, const RecordStor
 }
 
 // Moves the focus back to the profile field. This field becomes visible only after Tab has moved the focus past it.
-void AccountForm::focusProfileField()
+void ReceivableAccountForm::focusProfileField()
 {
     auto *nextField = fields->control("salesman");
     runAfterFocusChange(nextField, [this, nextField] {
@@ -162,7 +164,7 @@ void AccountForm::focusProfileField()
 }
 
 // Copies the data of the selected company, if the user agrees.
-void AccountForm::copyCompanyData()
+void ReceivableAccountForm::copyCompanyData()
 {
     const Num company = fields->value("profileId").toDouble();
     if (!(company > 0))

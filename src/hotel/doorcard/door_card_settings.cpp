@@ -1,4 +1,4 @@
-#include "hotel/doorcard/door_card_rules.h"
+#include "hotel/doorcard/door_card_settings.h"
 
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
@@ -8,14 +8,14 @@
 
 namespace {
 
-QString setting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("interface", item); }
+QString settingText(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("interface", item); }
 
-bool isSettingOn(const char *item) { return setting(item) == u"T"; }
+bool isSettingOn(const char *item) { return settingText(item) == u"T"; }
 
 std::optional<int> intSetting(const char *item)
 {
     bool isNumber = false;
-    const int number = setting(item).toInt(&isNumber);
+    const int number = settingText(item).toInt(&isNumber);
     return isNumber ? std::optional(number) : std::nullopt;
 }
 
@@ -28,32 +28,33 @@ QTime parseHour(const QString &text)
     return time.isValid() ? time : isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
 }
 
-void setValidityBegin(DoorcardMakeDto &card, const DoorCardRules &rules, const QDateTime &from)
+void setValidityBegin(DoorcardMakeDto &card, const DoorCardSettings &rules, const QDateTime &from)
 {
-    card.arr = DateUtils::addMinutes(from, -rules.minutesBeforeArrival.value_or(0));
+    card.arr = DateUtils::addMinutes(from, -rules.validMinutesBeforeArrival.value_or(0));
 }
 
 } // namespace
 
-DoorCardRules DoorCardRules::load()
+DoorCardSettings DoorCardSettings::load()
 {
-    DoorCardRules rules;
+    DoorCardSettings rules;
     rules.usesDirectEncoder = SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
-    rules.minutesBeforeArrival = intSetting("doorcard_early");
-    rules.minutesAfterDeparture = intSetting("doorcard_later");
+    rules.validMinutesBeforeArrival = intSetting("doorcard_early");
+    rules.validMinutesAfterDeparture = intSetting("doorcard_later");
     rules.areCardsValidImmediately = isSettingOn("doorcard_begin_date");
     rules.showsOneRowPerRoom = !rules.usesDirectEncoder && isSettingOn("doorcard_as_rmno");
     rules.maxCardsAfterCheckIn = intSetting("doorcard_master_num_limit").value_or(0);
     rules.maxCardsBeforeCheckIn = intSetting("doorcard_resrv_num_limit").value_or(0);
-    rules.lotNumberSource = setting("doorcard_use_serial");
-    rules.storesLotNumber = !rules.usesDirectEncoder && isSettingOn("doorcard_isNew");
-    rules.reportsOverwrittenCard = !rules.usesDirectEncoder && setting("doorcard_mode") == u"1";
+    rules.lotNumberScope = settingText("doorcard_use_serial");
+    rules.storesEncoderLotNumber = !rules.usesDirectEncoder && isSettingOn("doorcard_isNew");
+    rules.reportsOverwrittenCard = !rules.usesDirectEncoder && settingText("doorcard_mode") == u"1";
     rules.reducesSelectedGuestCardCount = !rules.usesDirectEncoder && isSettingOn("doorcard_noCard");
     rules.requiresCheckIn = !rules.usesDirectEncoder && isSettingOn("doorcard_checkIn");
     rules.allowsTemporaryCards = isSettingOn("doorcard_no_temporary");
     rules.allowsRewriting = rules.usesDirectEncoder && intSetting("doorcard_master_num_limit") == 0 &&
-                            intSetting("doorcard_resrv_num_limit") == 0 && setting("doorcard_allow_refresh") != u"F";
-    rules.lateDepartureTime = parseHour(setting("change_dep_time"));
+                            intSetting("doorcard_resrv_num_limit") == 0 &&
+                            settingText("doorcard_allow_refresh") != u"F";
+    rules.lateDepartureTime = parseHour(settingText("change_dep_time"));
     return rules;
 }
 
@@ -73,7 +74,7 @@ static QList<DoorcardMakeDto> mergeCardsByRoom(const QList<DoorcardMakeDto> &car
     return rooms;
 }
 
-void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
+void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
                             const QStringList &lostCards)
 {
     if (rules.showsOneRowPerRoom)
@@ -91,14 +92,15 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &
         card.cardType =
             !seenRooms.contains(card.rmno) && (!roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno));
         seenRooms.insert(card.rmno);
-        if (rules.usesDirectEncoder ? card.cardType : rules.minutesBeforeArrival.has_value())
+        if (rules.usesDirectEncoder ? card.cardType : rules.validMinutesBeforeArrival.has_value())
             setValidityBegin(card, rules, rules.areCardsValidImmediately ? now : card.arr);
-        if (rules.minutesAfterDeparture)
-            card.dep = DateUtils::addMinutes(card.dep, *rules.minutesAfterDeparture);
+        if (rules.validMinutesAfterDeparture)
+            card.dep = DateUtils::addMinutes(card.dep, *rules.validMinutesAfterDeparture);
     }
 }
 
-void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now)
+void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
+                             const QDateTime &now)
 {
     if (cards[row].cardType)
         for (auto &card : cards)
@@ -110,7 +112,7 @@ void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorC
                 setValidityBegin(card, rules, now);
 }
 
-void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
+void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
                                 const Callback<QList<DoorcardMakeDto>> &done)
 {
     QVariantList stays;
@@ -175,7 +177,7 @@ QList<DoorcardMakeDto> cardsForSelectedRows(const QList<DoorcardMakeDto> &cards,
     return cardsToMake;
 }
 
-bool hasReachedLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
+bool hasReachedCardLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
 
 DoorCardCounts countRoomsAndCards(const QList<DoorcardMakeDto> &cards)
 {

@@ -6,7 +6,7 @@
 
 // Lists the profiles of guests or companies, with a short form for the selected profile.
 template <class T>
-class ProfileList : public RecordScreen<T>
+class ProfileListScreen : public RecordScreen<T>
 {
 public:
     using typename RecordScreen<T>::Form;
@@ -49,7 +49,7 @@ protected:
             // Selects the saved profile after the list was loaded again, even if the profile doesn't match the current
             // search. Does nothing if the user is already entering the next profile.
             this->connect(
-                list, &ListView::rowsChanged, this,
+                list, &ListView::visibleRowsChanged, this,
                 [this, saved = form->shownRecord()] {
                     if (!form->isEditing())
                         showProfile(saved);
@@ -157,7 +157,7 @@ private:
         for (const auto &[condition, field] : searchConditions)
             addCondition(query, condition, value(record, field));
         this->connect(
-            list, &ListView::rowsChanged, this,
+            list, &ListView::visibleRowsChanged, this,
             [this, name = value(record, searchConditions.first().second)] {
                 QVariant newestMatch;
                 // If there are more pages, the profile may be on another one. Selecting nothing is better than

@@ -1,4 +1,4 @@
-#include "screens/cashier/receivables/account_summary.h"
+#include "screens/cashier/receivables/receivable_account_summary.h"
 
 #include "base/rows.h"
 #include "base/text/language.h"
@@ -60,10 +60,10 @@ constexpr SummaryField summaryFields[] = {
     {"remark", [](const ShownReceivable &view) { return view.account.remark; }}};
 constexpr int rowsPerColumn = 4;
 
-struct LinkedAccountSelectionPanel : ResultPanel<QString>
+struct LinkedAccountSelectionPanel : DialogWithResult<QString>
 {
     LinkedAccountSelectionPanel(const QVariantList &accounts, const QVariant &selectedAccount)
-        : ResultPanel("ar_link")
+        : DialogWithResult("ar_link")
     {
         arrowStyle = "top";
         auto *list = new Grid({{"id", "account_id_gridColumn_vy_ar_manage", 70},
@@ -80,7 +80,7 @@ struct LinkedAccountSelectionPanel : ResultPanel<QString>
 
 } // namespace
 
-AccountSummary::AccountSummary()
+ReceivableAccountSummary::ReceivableAccountSummary()
     : name(new ElidedLabel)
     , state(new ElidedLabel)
     , linkedAccountsButton(new QPushButton)
@@ -112,7 +112,7 @@ AccountSummary::AccountSummary()
     Column{Row{noMargin, name, state, stretch, linkedAccountsButton, btnClose}, grid}.attachTo(this);
 }
 
-void AccountSummary::showAccount(const ShownReceivable &view)
+void ReceivableAccountSummary::showAccount(const ShownReceivable &view)
 {
     name->setText(view.account.id + u' ' + view.account.name);
     const auto stoppedNote = view.account.isStopped() ? Language::text("stop_use") : QString();
@@ -122,21 +122,21 @@ void AccountSummary::showAccount(const ShownReceivable &view)
         valueLabels[i]->setText(summaryFields[i].text(view));
 }
 
-void AccountSummary::fetchLinkedAccounts(const ArAccountDto &account)
+void ReceivableAccountSummary::fetchLinkedAccounts(const ArAccountDto &account)
 {
     latestLinkedAccountsRequest.discardPending();
-    storeLinkedAccounts({});
+    setLinkedAccounts({});
     if (!account.isLinked())
         return;
     shownAccountId = account.id;
     const IgnoreFailuresScope backgroundCallScope;
     ArAccountFacade::findArByArid("0", account.linkId,
                                   {this, latestLinkedAccountsRequest([this](const QList<ArAccountDto> &accounts) {
-                                       storeLinkedAccounts(accounts);
+                                       setLinkedAccounts(accounts);
                                    })});
 }
 
-void AccountSummary::storeLinkedAccounts(QList<ArAccountDto> accounts)
+void ReceivableAccountSummary::setLinkedAccounts(QList<ArAccountDto> accounts)
 {
     accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
     linkedAccounts = toVariantRows(accounts);
@@ -144,7 +144,7 @@ void AccountSummary::storeLinkedAccounts(QList<ArAccountDto> accounts)
     linkedAccountsButton->setVisible(linkedAccounts.size() > 1);
 }
 
-void AccountSummary::showLinkedAccountCount()
+void ReceivableAccountSummary::showLinkedAccountCount()
 {
     linkedAccountsButton->setText(Language::text("ar_link_xing") + QString::number(linkedAccounts.size()));
 }

@@ -3,14 +3,14 @@
 #include "ui/lists/list_view.h"
 
 // Lists the stays of a guest or company, with their totals. Enter or a double click opens a stay.
-class ProfileStays : public QWidget
+class ProfileStaysWidget : public QWidget
 {
     Q_OBJECT
 
 public:
     // `fromCondition` and `untilCondition` are SQL conditions for the start and the end of a period. They use the
     // column names of the server's list.
-    ProfileStays(const char *fromCondition, const char *untilCondition);
+    ProfileStaysWidget(const char *fromCondition, const char *untilCondition);
     // Sets the SQL condition that finds the profile's stays. If it is empty, the list is empty, too.
     void setCondition(const QString &condition);
     void reload();

@@ -1,4 +1,4 @@
-#include "screens/profiles/profile_stays.h"
+#include "screens/profiles/profile_stays_widget.h"
 
 #include "app/open_stay.h"
 #include "hotel/calls/common_service.h"
@@ -37,7 +37,7 @@ void openStayOfRow(const QVariant &row)
 
 } // namespace
 
-ProfileStays::ProfileStays(const char *fromCondition, const char *untilCondition)
+ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *untilCondition)
     : list(new ListView(
           {.source =
                [this](const ListQuery &query, const ListCallback &answer) {
@@ -75,7 +75,7 @@ ProfileStays::ProfileStays(const char *fromCondition, const char *untilCondition
     connect(list->grid, &Grid::rowPicked, this, openStayOfRow);
 }
 
-void ProfileStays::setCondition(const QString &condition)
+void ProfileStaysWidget::setCondition(const QString &condition)
 {
     if (std::exchange(staysCondition, condition) == condition)
         return;
@@ -84,9 +84,9 @@ void ProfileStays::setCondition(const QString &condition)
         list->search();
 }
 
-void ProfileStays::reload() { list->reload(); }
+void ProfileStaysWidget::reload() { list->reload(); }
 
-void ProfileStays::resetSearch()
+void ProfileStaysWidget::resetSearch()
 {
     list->searchBar->reset();
     list->clear();

@@ -1,10 +1,10 @@
-#include "ui/theme/html_text.h"
+#include "ui/theme/untrusted_html_document.h"
 
 #include "ui/theme/theme.h"
 
 #include <QPixmap>
 
-HtmlText::HtmlText(const QString &html, const QFont &font, int width)
+UntrustedHtmlDocument::UntrustedHtmlDocument(const QString &html, const QFont &font, int width)
 {
     setDefaultFont(font);
     setDocumentMargin(Theme::size(4));
@@ -13,7 +13,7 @@ HtmlText::HtmlText(const QString &html, const QFont &font, int width)
 }
 
 // Returns a transparent picture for each file. If this returned nothing, Qt would load the file itself.
-QVariant HtmlText::loadResource(int, const QUrl &)
+QVariant UntrustedHtmlDocument::loadResource(int, const QUrl &)
 {
     QPixmap transparentPixel(1, 1);
     transparentPixel.fill(Qt::transparent);

@@ -9,12 +9,12 @@ class ElidedLabel;
 class QPushButton;
 
 // Shows the most important data of a receivable account, such as the amount due, above the account's entries.
-class AccountSummary : public QFrame
+class ReceivableAccountSummary : public QFrame
 {
     Q_OBJECT
 
 public:
-    AccountSummary();
+    ReceivableAccountSummary();
     void showAccount(const ShownReceivable &account);
     void fetchLinkedAccounts(const ArAccountDto &account);
 
@@ -23,7 +23,7 @@ Q_SIGNALS:
     void closePressed();
 
 private:
-    void storeLinkedAccounts(QList<ArAccountDto> accounts);
+    void setLinkedAccounts(QList<ArAccountDto> accounts);
     void showLinkedAccountCount();
 
     ElidedLabel *name, *state;

@@ -5,12 +5,12 @@
 
 // The form for the data of a receivable account. It is used beside the list of accounts and in the account's own
 // screen.
-class AccountForm : public RecordForm<ArAccountDto>
+class ReceivableAccountForm : public RecordForm<ArAccountDto>
 {
 public:
     // With `isBesideList`, the form is beside the list of accounts. There, it can also add accounts, and copies more
     // data from the selected company.
-    AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isBesideList = false);
+    ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isBesideList = false);
     void show(const ArAccountDto &account);
 
 private:

@@ -3,18 +3,18 @@
 #include "base/callback.h"
 #include "hotel/doorcard/door_card.h"
 
-struct DoorCardRules
+struct DoorCardSettings
 {
     bool usesDirectEncoder = false; // connects to the encoder without the device gateway
 
-    std::optional<int> minutesBeforeArrival, minutesAfterDeparture;
+    std::optional<int> validMinutesBeforeArrival, validMinutesAfterDeparture;
     bool areCardsValidImmediately = false; // cards are valid immediately, not only from the guest's arrival
     bool showsOneRowPerRoom = false;
     int maxCardsAfterCheckIn = 0,
         maxCardsBeforeCheckIn = 0; // maximum number of cards per guest with and without check-in; 0 if unlimited
 
-    QString lotNumberSource;      // "1" if each room counts its new cards; otherwise the hotel counts them together
-    bool storesLotNumber = false; // the encoder generates the numbers, and they have to be stored
+    QString lotNumberScope; // "1" if each room counts its new cards; otherwise the hotel counts them together
+    bool storesEncoderLotNumber = false; // the encoder generates the numbers, and they have to be stored
     bool reportsOverwrittenCard = false;
     bool reducesSelectedGuestCardCount = false; // cancelling a card reduces the number of the selected guest's cards
     bool requiresCheckIn = false;
@@ -22,28 +22,29 @@ struct DoorCardRules
     bool allowsRewriting = false;      // existing cards can be written again, which doesn't change their number
     QTime lateDepartureTime{18, 0};
 
-    static DoorCardRules load();
+    static DoorCardSettings load();
     int maxCardsPerGuest(bool isForStay) const { return isForStay ? maxCardsAfterCheckIn : maxCardsBeforeCheckIn; }
 };
 
 // Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
 // the room, so only the first card of each room is a new one. If the room already has a card, all others are copies,
 // unless that card was lost (`lostCards` contains the room).
-void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
+void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
                             const QStringList &lostCards = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
 // cards become copies.
-void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now);
+void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
+                             const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
 // server's log and passes the changed cards. The original may belong to any guest in the room.
-void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
+void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
                                 const Callback<QList<DoorcardMakeDto>> &done);
 // Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card.
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
 // Returns the cards for the selected rows. With `byPerson`, adds a copy for each further guest in the room.
 QList<DoorcardMakeDto> cardsForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson);
-bool hasReachedLimit(const DoorcardMakeDto &card, int limit);
+bool hasReachedCardLimit(const DoorcardMakeDto &card, int limit);
 
 struct DoorCardCounts
 {
