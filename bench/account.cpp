@@ -15,7 +15,7 @@ int main(int argc, char **argv)
     ShownFolio folio;
     measureMilliseconds([&](auto done) {
         FMasterFacadeService::findByMasterId(
-            {}, desk.hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble(),
+            {}, desk.hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble(),
             {&desk.owner, [&folio, done](const std::optional<FMasterDto> &stay) {
                  folio.stay = *stay;
                  done();
@@ -43,7 +43,7 @@ int main(int argc, char **argv)
         folio.selectedLines.append(line);
     }
     QObject owner;
-    ContextActionList<ShownFolio> actions(&owner, folioActions(), [&] { return folio; });
+    ContextActionList<ShownFolio> actions(&owner, allFolioActions(), [&] { return folio; });
     constexpr int rounds = 100;
     printDuration("actions and sums of 2000 lines", measureMilliseconds([&](auto done) {
                                                         for (int i = 0; i < rounds; ++i) {

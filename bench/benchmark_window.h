@@ -35,7 +35,7 @@ class BenchmarkWindow
 {
 public:
     QApplication app;
-    QTemporaryDir dataFolder;
+    QTemporaryDir temporaryDataFolder;
     std::unique_ptr<PracticeHotel> hotel;
     const QObject owner;
     std::unique_ptr<MainView> view;
@@ -43,9 +43,9 @@ public:
     BenchmarkWindow(int &argc, char **argv)
         : app(argc, argv)
     {
-        setStorageFolder(dataFolder.path());
+        setStorageFolder(temporaryDataFolder.path());
         Theme::apply(app);
-        hotel = std::make_unique<PracticeHotel>(dataFolder.filePath("hotel.db"));
+        hotel = std::make_unique<PracticeHotel>(temporaryDataFolder.filePath("hotel.db"));
         if (!hotel->listen(0))
             qFatal("the practice hotel does not start");
         StaticVar::setServerUrl(hotel->address());

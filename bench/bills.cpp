@@ -30,7 +30,7 @@ int main(int argc, char **argv)
     view.grab();
     printDuration(
         "first page of ten", measureMilliseconds([&] {
-            view.open([&](const ReportPages::PageRange &, const ReportView::PagesCallback &answer) { answer(xml); });
+            view.open([&](const ReportPages::PageRange &, const ReportView::PagesXmlCallback &answer) { answer(xml); });
             view.grab();
         }));
     auto *next = view.findChildren<QPushButton *>()[2];

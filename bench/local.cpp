@@ -102,7 +102,7 @@ int main(int argc, char **argv)
     FakeHttpServer server;
     QByteArray packed = SimpleBytesCompress::compress(generatedCodeTables);
     server.createReply = [&](const QByteArray &, const QByteArray &body) {
-        return FakeHttpServer::response(amf::packReply(amf::unpack(body), packed));
+        return FakeHttpServer::response(amf::packReply(amf::parsePacket(body), packed));
     };
     Service::session_invalid = false;
     Service::hotelIds = [] { return HotelIds(1, 1); };

@@ -44,7 +44,7 @@ int main(int argc, char **argv)
     // Simulates a day at the front desk, in which stays are opened and closed.
     QList<FMasterDto> stays;
     for (const auto &row :
-         desk.hotel->database.rows("select id from master_base where sta = 'I' and master_id = id limit 20"))
+         desk.hotel->database.queryRows("select id from master_base where sta = 'I' and master_id = id limit 20"))
         measureMilliseconds([&](auto done) {
             FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(),
                                                  {&desk.owner, [&stays, done](const std::optional<FMasterDto> &stay) {

@@ -103,7 +103,7 @@ struct FrozenAmountsTile : TileWithList
     FrozenAmountsTile()
         : TileWithList("freeze", new Grid({{"amount", "amount", 90}, {"remark", "remark", 180}}), icon("lock"))
     {
-        FullWidthForm{"amount", amount, br, "remark", remark}.attachTo(content());
+        FullWidthForm{"amount", amount, lineBreak, "remark", remark}.attachTo(content());
     }
     void opened() override { refresh(); }
     void refresh() override { setDgDataProvider(exampleRows); }
@@ -158,27 +158,27 @@ QWidget *createCodeFieldsPage()
         withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "COR"),
         "room_no",
         new SuggestDataInput(SuggestRmno, providerOf(createRooms())),
-        br,
+        lineBreak,
         "guest_name",
         new SuggestDataInput(SuggestGuestProfie, findGuests),
         "pay_gridColumn_vy_acc_list",
         new SuggestDataInput(SuggestAdvancedPayMent, providerOf(createPaymentMethods())),
-        br,
+        lineBreak,
         "station",
         withText(new SuggestDataInput(SuggestMultWorkStations, providerOf(createWorkstations())), "DESK1,NIGHT"),
         "clazz",
         new SuggestDataInput(SuggestSingleTree, providerOf(createPaymentMethods())),
-        br,
+        lineBreak,
         "mem_rate_code",
         new SuggestDataInput(SuggestHourRateCode, providerOf(hourlyRateCodes)),
         "accounts",
         withText(new SuggestDataInput(SuggestCodeDescriptSta, providerOf(accounts)), "20417"),
-        br,
+        lineBreak,
         "guest_name",
         new NameTextInput,
         "market",
         invalidField,
-        br,
+        lineBreak,
         "market",
         disabledField,
         "market",

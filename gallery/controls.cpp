@@ -13,7 +13,7 @@ QWidget *createControlsPage()
 {
     auto *list = new Grid({{"id", "rmno_gridColumn_vy_now_inlive", 80}, {"name", "guest_name"}});
     auto *pages = new PageBar(list, 5);
-    pages->fetch = [](int page, int size, auto show) {
+    pages->fetchRows = [](int page, int size, auto show) {
         Container answer;
         answer.totalRows = 48;
         for (int i = (page - 1) * size; i < std::min(page * size, answer.totalRows); ++i)

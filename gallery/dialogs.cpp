@@ -21,9 +21,9 @@ struct RenameRoomPanel : DialogWithResult<QString>
         , roomNumberField(new QLineEdit)
     {
         arrowStyle = "top";
-        Column{Form{"rmno_gridColumn_vy_now_arrive", roomNumberField, br, "remark", new QLineEdit},
+        Column{Form{"rmno_gridColumn_vy_now_arrive", roomNumberField, lineBreak, "remark", new QLineEdit},
                createOkCancelButtons([this] {
-                   if (checkFields(
+                   if (rejectFirstInvalidField(
                            {{roomNumberField, !roomNumberField->text().isEmpty(), "rmno_gridColumn_vy_now_arrive"}}))
                        closeWithResult(roomNumberField->text());
                })}
@@ -40,11 +40,11 @@ struct GuestStep : Step
         , name(new QLineEdit)
     {
         FullWidthForm{
-            "name",        name, br,       "arr_date",          new QLineEdit, "rmno_gridColumn_vy_now_arrive",
-            new QLineEdit, br,   "remark", new TextAreaCanEnter}
+            "name",        name,      lineBreak, "arr_date",          new QLineEdit, "rmno_gridColumn_vy_now_arrive",
+            new QLineEdit, lineBreak, "remark",  new TextAreaCanEnter}
             .attachTo(this);
     }
-    bool validate() override { return checkFields({{name, !name->text().isEmpty(), "name"}}); }
+    bool validate() override { return rejectFirstInvalidField({{name, !name->text().isEmpty(), "name"}}); }
     QLineEdit *name;
 };
 
@@ -53,7 +53,7 @@ struct StayStep : Step
     StayStep()
         : Step("stay", "check_in")
     {
-        FullWidthForm{"rmno_gridColumn_vy_now_arrive", new QLineEdit, br, "day", new QSpinBox}.attachTo(this);
+        FullWidthForm{"rmno_gridColumn_vy_now_arrive", new QLineEdit, lineBreak, "day", new QSpinBox}.attachTo(this);
     }
 };
 
@@ -62,7 +62,7 @@ struct WakeUpTile : Tile
     WakeUpTile()
         : Tile("wakeup", icon("clock"), 'W')
     {
-        Form{"datetime", new QLineEdit, br, "remark", new QLineEdit}.attachTo(content());
+        Form{"datetime", new QLineEdit, lineBreak, "remark", new QLineEdit}.attachTo(content());
     }
 };
 

@@ -24,7 +24,7 @@ const QVariantList guests{
         {"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", toMoneyVariant(-150)}, {"c_0xCC6666", "T"}},
 };
 
-Grid *makeGuestGrid(Density density, int count)
+Grid *makeGuestGrid(TableDensity density, int count)
 {
     auto *grid = new Grid({{"rmno", "rmno_gridColumn_vy_now_inlive", 80},
                            {"name", "guest_name", 200},
@@ -37,7 +37,7 @@ Grid *makeGuestGrid(Density density, int count)
         rows.append(guests[i % guests.size()]);
     grid->setRows(rows);
     grid->selectRow(count > 5 ? 1 : 2);
-    const bool isBoard = density == Density::Sheet;
+    const bool isBoard = density == TableDensity::Sheet;
     const int headerHeight = isBoard ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight,
               row = isBoard ? Theme::SheetRowHeight : Theme::RowHeight;
     grid->setMinimumHeight(Theme::size(headerHeight + std::min(count, 8) * row) + 4);
@@ -83,7 +83,7 @@ AutoSaveSheet *makeAutoSaveSheet()
                     rows << QVariantMap{{"id", type}, {"q1", 120}, {"q2", 135}, {"q3", 160}, {"q4", 110}};
                 show(rows);
             },
-        .nameColumns = {{"id", "room_type", 150}},
+        .fixedColumns = {{"id", "room_type", 150}},
         .valueColumns = {{"q1", "Q1"}, {"q2", "Q2"}, {"q3", "Q3"}, {"q4", "Q4"}},
         .save = [](const CellValue &, const Callback<> &stored) { stored(); },
         .lockReason =
@@ -100,14 +100,14 @@ AutoSaveSheet *makeAutoSaveSheet()
 
 QWidget *createGridsPage()
 {
-    auto *disabledGrid = makeGuestGrid(Density::Normal, 3);
+    auto *disabledGrid = makeGuestGrid(TableDensity::Normal, 3);
     disabledGrid->setEnabled(false);
     auto *page = new QWidget;
-    Column{{makeGuestGrid(Density::Normal, 40), 1},
+    Column{{makeGuestGrid(TableDensity::Normal, 40), 1},
            Row{{makeCheckBoxGrid(), 1}, {makeTree(), 1}},
            makeAutoSaveSheet(),
            disabledGrid,
-           makeGuestGrid(Density::Sheet, 3)}
+           makeGuestGrid(TableDensity::Sheet, 3)}
         .attachTo(page);
     return page;
 }

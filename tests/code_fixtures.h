@@ -32,7 +32,7 @@ inline void setHotelOption(const QString &catalog, const QString &item, const QS
 
 inline void clearCodeTables()
 {
-    for (const auto *type : codeTables())
+    for (const auto *type : codeTableTypes())
         Database::getInstance().drop(*type);
     CodeTableCache::invalidate();
 }

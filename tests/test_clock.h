@@ -4,7 +4,7 @@
 #include <ctime>
 
 // Returns tomorrow's weekday and the next one, such as "3,4". The practice hotel charges more for these nights.
-inline QByteArray nextTwoWeekdays()
+inline QByteArray weekdaysOfNextTwoDays()
 {
     const int today = QDate::currentDate().dayOfWeek();
     return QByteArray::number((today + 1) % 7) + ',' + QByteArray::number((today + 2) % 7);

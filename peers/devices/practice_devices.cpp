@@ -43,7 +43,7 @@ static QByteArray makePassportPhoto(int documentIndex)
 }
 
 PracticeDevices::PracticeDevices(const QString &folder)
-    : printFolder(folder)
+    : outputFolder(folder)
 {
     const auto noonTimestamp = [](int days) {
         return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)).toString("yyyyMMddHHmmss");
@@ -55,7 +55,7 @@ PracticeDevices::PracticeDevices(const QString &folder)
         connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
         connect(socket, &QTcpSocket::readyRead, this, [this, socket, reader = std::make_shared<FrameReader>()] {
             for (const auto &text : reader->read(socket->readAll()))
-                handleCommand(socket, text);
+                replyToCommand(socket, text);
         });
     });
 }
@@ -84,7 +84,7 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
     return commands.contains(command.section(',', 0, 0));
 }
 
-void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
+void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
 {
     auto fields = text.split('|');
     if (fields[0] == "tell") {
@@ -176,10 +176,11 @@ PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageField
 {
     const auto command = fields[0];
     const bool isFile = command == "3" || command == "4";
-    const auto file = savePrint(isFile           ? "file.pdf"
-                                : command == "2" ? "bill.txt"
-                                                 : "report.txt",
-                                isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
+    const auto file =
+        saveOutputFile(isFile           ? "file.pdf"
+                       : command == "2" ? "bill.txt"
+                                        : "report.txt",
+                       isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
     if (file.isEmpty())
         return {"FAILED", "打印机缺纸"};
     return command == "2" ? MessageFields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
@@ -259,11 +260,11 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
 
 PracticeDevices::MessageFields PracticeDevices::scanDocument(const MessageFields &fields)
 {
-    const int scannedDocument = nextDocumentIndex;
+    const int scannedDocument = currentDocumentIndex;
     // After the photo is taken, the next document is put on the scanner. In batch mode ("20") this happens without a
     // photo.
     if (fields[0] == "F" || fields.value(1) == "20")
-        nextDocumentIndex = (nextDocumentIndex + 1) % int(std::size(scannerDocuments));
+        currentDocumentIndex = (currentDocumentIndex + 1) % int(std::size(scannerDocuments));
     if (fields[0] != "F")
         return {"SUCCESS", "TEXT:" + scannerDocuments[scannedDocument]};
     const auto photo = makePassportPhoto(scannedDocument);
@@ -289,16 +290,16 @@ PracticeDevices::MessageFields PracticeDevices::handlePoliceSystemCommand(const 
 {
     if (fields[0] == "M")
         return {"SUCCESS", "TEXT:" + policeGuestRecords()};
-    return savePrint("police.txt", fields.join('\n').toUtf8()).isEmpty() ? MessageFields{"FAILED", "无法保存"}
-                                                                         : MessageFields{"SUCCESS", "已接收"};
+    return saveOutputFile("police.txt", fields.join('\n').toUtf8()).isEmpty() ? MessageFields{"FAILED", "无法保存"}
+                                                                              : MessageFields{"SUCCESS", "已接收"};
 }
 
 // Returns the file name, or an empty text if the file can't be written.
-QString PracticeDevices::savePrint(const QString &name, const QByteArray &content)
+QString PracticeDevices::saveOutputFile(const QString &name, const QByteArray &content)
 {
     const auto fileName = QString("%1-%2").arg(++savedFileCount, 3, 10, QChar('0')).arg(name);
-    QFile file(printFolder + '/' + fileName);
-    return QDir().mkpath(printFolder) && file.open(QFile::WriteOnly) && file.write(content) == content.size()
+    QFile file(outputFolder + '/' + fileName);
+    return QDir().mkpath(outputFolder) && file.open(QFile::WriteOnly) && file.write(content) == content.size()
                ? fileName
                : QString();
 }

@@ -34,7 +34,7 @@ public:
 
 private:
     using MessageFields = QStringList;
-    void handleCommand(QTcpSocket *socket, const QString &text);
+    void replyToCommand(QTcpSocket *socket, const QString &text);
     MessageFields executeCommand(const MessageFields &fields);
     MessageFields printDocument(const MessageFields &fields);
     MessageFields handleDoorCardCommand(const MessageFields &fields);
@@ -42,9 +42,9 @@ private:
     MessageFields handleCardPaymentCommand(const MessageFields &fields);
     MessageFields scanDocument(const MessageFields &fields);
     MessageFields handlePoliceSystemCommand(const MessageFields &fields);
-    QString savePrint(const QString &name, const QByteArray &content);
+    QString saveOutputFile(const QString &name, const QByteArray &content);
 
-    QString printFolder;
+    QString outputFolder;
     QHash<QString, QString> simulatedStates;
     QHash<QString, QList<std::function<void()>>>
         delayedReplies;     // by channel; run when a test sets the channel's simulated state to "done"
@@ -53,6 +53,6 @@ private:
     QHash<QString, MessageFields>
         paymentsByOperationNumber;          // results of earlier payments, by the operation number of the terminal
     QPointer<QTcpSocket> scannerConnection; // connection over which the scanner reports new documents without a request
-    int nextDocumentIndex = 0;              // index of the document on the scanner
+    int currentDocumentIndex = 0;           // index of the document on the scanner
     int savedFileCount = 0;
 };

@@ -93,7 +93,7 @@ int authorizeReadOnly(void *, int action, const char *table, const char *, const
 }
 
 // Dates and times are stored as text, so that conditions compare them as the hotel's server does.
-QVariant toSqlValue(const QVariant &value)
+QVariant toColumnValue(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<Num>() || value.metaType() == QMetaType::fromType<Money>() ||
         value.metaType() == QMetaType::fromType<Quantity>() || value.typeId() == QMetaType::Double) {
@@ -111,7 +111,7 @@ QVariant toSqlValue(const QVariant &value)
 
 void bindValue(sqlite3_stmt *statement, int index, const QVariant &value)
 {
-    const auto column = toSqlValue(value);
+    const auto column = toColumnValue(value);
     switch (column.isNull() ? QMetaType::UnknownType : column.typeId()) {
     case QMetaType::UnknownType:
         sqlite3_bind_null(statement, index);
@@ -160,7 +160,7 @@ QVariant readColumn(sqlite3_stmt *statement, int index)
     return time.isValid() ? QVariant(time) : text;
 }
 
-bool fetchRow(sqlite3_stmt *statement)
+bool stepToNextRow(sqlite3_stmt *statement)
 {
     const int result = sqlite3_step(statement);
     if (result != SQLITE_ROW && result != SQLITE_DONE)
@@ -177,7 +177,7 @@ QVariantList fetchAllRows(sqlite3_stmt *statement, QString (*convertLabel)(const
             labels.last() = convertLabel(labels.last());
     }
     QVariantList rows;
-    while (fetchRow(statement)) {
+    while (stepToNextRow(statement)) {
         QVariantMap row;
         for (int i = 0; i < labels.size(); ++i)
             row.insert(labels[i], readColumn(statement, i));
@@ -229,26 +229,26 @@ HotelDatabase::Statement HotelDatabase::prepareStatement(const Connection &file,
     return statement;
 }
 
-QVariantList HotelDatabase::rows(const QString &sql, const QVariantList &values)
+QVariantList HotelDatabase::queryRows(const QString &sql, const QVariantList &values)
 {
     return fetchAllRows(prepareStatement(connection, sql, values).get());
 }
 
-QVariantList HotelDatabase::rowsWithFieldNames(const QString &sql, const QVariantList &values)
+QVariantList HotelDatabase::queryRowsWithFieldNames(const QString &sql, const QVariantList &values)
 {
     return fetchAllRows(prepareStatement(connection, sql, values).get(), columnToFieldName);
 }
 
-QVariantList HotelDatabase::clientQueryRows(const QString &sql)
+QVariantList HotelDatabase::runClientQuery(const QString &sql)
 {
     return fetchAllRows(prepareStatement(readOnlyConnection, sql).get());
 }
 
-QVariantList HotelDatabase::clientQueryRowsAsLists(const QString &sql)
+QVariantList HotelDatabase::runClientQueryAsLists(const QString &sql)
 {
     const auto statement = prepareStatement(readOnlyConnection, sql);
     QVariantList rows;
-    while (fetchRow(statement.get())) {
+    while (stepToNextRow(statement.get())) {
         QVariantList row;
         for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
             row << readColumn(statement.get(), i);
@@ -257,16 +257,16 @@ QVariantList HotelDatabase::clientQueryRowsAsLists(const QString &sql)
     return rows;
 }
 
-QVariant HotelDatabase::cell(const QString &sql, const QVariantList &values)
+QVariant HotelDatabase::queryValue(const QString &sql, const QVariantList &values)
 {
     const auto statement = prepareStatement(connection, sql, values);
-    return fetchRow(statement.get()) ? readColumn(statement.get(), 0) : QVariant();
+    return stepToNextRow(statement.get()) ? readColumn(statement.get(), 0) : QVariant();
 }
 
 void HotelDatabase::run(const QString &sql, const QVariantList &values)
 {
     const auto statement = prepareStatement(connection, sql, values);
-    while (fetchRow(statement.get())) {
+    while (stepToNextRow(statement.get())) {
     }
 }
 
@@ -279,7 +279,7 @@ void HotelDatabase::runAll(const QByteArray &sql)
 QStringList HotelDatabase::columnNames(const QString &table)
 {
     QStringList columns;
-    for (const auto &column : rows(QStringLiteral("pragma table_info(`%1`)").arg(table)))
+    for (const auto &column : queryRows(QStringLiteral("pragma table_info(`%1`)").arg(table)))
         columns << value(column, "name").toString();
     return columns;
 }
@@ -297,7 +297,7 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
         const bool isText = field.kind == RecordField::Text || field.kind == RecordField::Date;
         missingColumns << QStringLiteral("`%1` %2 default %3")
                               .arg(column, isText ? "text" : "numeric",
-                                   cell("select quote(?)", {field.value(defaults.constData())}).toString());
+                                   queryValue("select quote(?)", {field.value(defaults.constData())}).toString());
     }
     if (existingColumns.isEmpty())
         run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missingColumns.join(u',')));
@@ -322,7 +322,7 @@ QVariant HotelDatabase::load(const RecordType &type, const QString &condition, c
 
     QVariant list(type.listType);
     auto view = list.view<QSequentialIterable>();
-    while (fetchRow(statement.get())) {
+    while (stepToNextRow(statement.get())) {
         QVariant row(type.type);
         for (int i = 0; i < fields.size(); ++i)
             if (fields[i])
@@ -336,9 +336,10 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
 {
     const auto tableColumns = columnNames(table);
     const auto id = row.value("id").toLongLong();
-    const bool isNew = cell(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
+    const bool isNew = queryValue(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
     if (const auto readTime = row.value("modifyDatetime").toDateTime(); !isNew && readTime.isValid()) {
-        const auto savedTime = cell(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table), {id});
+        const auto savedTime =
+            queryValue(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table), {id});
         if (savedTime.toDateTime().toSecsSinceEpoch() > readTime.toSecsSinceEpoch())
             throw std::runtime_error((table + " was changed since it was read").toStdString());
     }
@@ -373,9 +374,9 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
         values << *field;
     }
     const auto placeholders = QStringList(columns.size(), "?").join(u',');
-    return cell(QStringLiteral("insert into `%1` (%2) values (%3) on conflict(id) do update set %4 returning id")
-                    .arg(table, columns.join(u','), placeholders, changes.join(u',')),
-                values)
+    return queryValue(QStringLiteral("insert into `%1` (%2) values (%3) on conflict(id) do update set %4 returning id")
+                          .arg(table, columns.join(u','), placeholders, changes.join(u',')),
+                      values)
         .toLongLong();
 }
 

@@ -11,7 +11,7 @@ inline int hotelId = 9;
 // The weekdays with higher room rates in a new hotel; 0 is Sunday.
 inline QByteArray weekendWeekdays = "5,6";
 // Whether a new hotel is filled with English names and texts instead of Chinese ones.
-inline bool useEnglishNames = false;
+inline bool isEnglishHotel = false;
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -29,15 +29,15 @@ public:
 
     // Returns the rows as maps by column label. Dates and times are QDateTime. Values without a "?" in the statement
     // are ignored.
-    QVariantList rows(const QString &sql, const QVariantList &values = {});
-    // Like rows(), with the labels converted to field names: like_this becomes likeThis.
-    QVariantList rowsWithFieldNames(const QString &sql, const QVariantList &values = {});
-    // Like rows(), for SQL that a client has sent: it can only read the hotel's tables.
-    QVariantList clientQueryRows(const QString &sql);
-    // Like clientQueryRows(), but each row is a list of its values in the order of the columns.
-    QVariantList clientQueryRowsAsLists(const QString &sql);
+    QVariantList queryRows(const QString &sql, const QVariantList &values = {});
+    // Like queryRows(), with the labels converted to field names: like_this becomes likeThis.
+    QVariantList queryRowsWithFieldNames(const QString &sql, const QVariantList &values = {});
+    // Like queryRows(), for SQL that a client has sent: it can only read the hotel's tables.
+    QVariantList runClientQuery(const QString &sql);
+    // Like runClientQuery(), but each row is a list of its values in the order of the columns.
+    QVariantList runClientQueryAsLists(const QString &sql);
     // Returns the first column of the first row.
-    QVariant cell(const QString &sql, const QVariantList &values = {});
+    QVariant queryValue(const QString &sql, const QVariantList &values = {});
     void run(const QString &sql, const QVariantList &values = {});
     // Runs several statements without values.
     void runAll(const QByteArray &sql);

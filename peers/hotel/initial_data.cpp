@@ -68,7 +68,7 @@ static QByteArray initialDataSql()
 
 QString renameOutdatedDatabase(const QString &file)
 {
-    if (!QFile::exists(file) || HotelDatabase(file).cell("pragma user_version") == qChecksum(initialDataSql()))
+    if (!QFile::exists(file) || HotelDatabase(file).queryValue("pragma user_version") == qChecksum(initialDataSql()))
         return file;
     const auto backupFile = file + ".old";
     QFile::remove(backupFile);
@@ -81,7 +81,7 @@ QString renameOutdatedDatabase(const QString &file)
 static void runSqlForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
                                  const QString &columns = "1")
 {
-    for (const auto &column : store.rows(
+    for (const auto &column : store.queryRows(
              "select t.name as table_name, c.name as column_name from sqlite_master t, pragma_table_info(t.name) c "
              "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
              columns))
@@ -117,7 +117,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
         "update hotel set id = ?1, code = code || ?1, descript = descript || ?1, descript_en = descript_en || ' ' || "
         "?1 where id <> ?1",
         {hotelId});
-    if (useEnglishNames)
+    if (isEnglishHotel)
         translateDatabaseToEnglish(store);
     for (const auto &user : store.find<User>())
         hotel.setPassword(user.code, defaultPassword);
@@ -147,7 +147,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
 
     // Triggers update the timestamp of a code table after each change, also if another program makes it.
     store.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
-    for (const auto *table : codeTables()) {
+    for (const auto *table : codeTableTypes()) {
         const auto now = "strftime('%Y-%m-%d %H:%M:%f', 'now', 'localtime')";
         store.run(QStringLiteral("insert into code_cache(entity_name, modify_datetime) values (?, %1)").arg(now),
                   {QString::fromLatin1(table->wireName)});
@@ -173,7 +173,7 @@ void shiftDates(HotelDatabase &store, int days)
 static void shiftDatesToToday(HotelDatabase &store)
 {
     const auto days =
-        store.cell("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
+        store.queryValue("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
     if (days > 1 || (days == 1 && QTime::currentTime() >= QTime(6, 0)))
         shiftDates(store, days);
 }
@@ -181,9 +181,9 @@ static void shiftDatesToToday(HotelDatabase &store)
 void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
 {
     auto &store = hotel.database;
-    const bool isNewHotel = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
+    const bool isNewHotel = store.queryRows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables =
-        codeTables() +
+        codeTableTypes() +
         recordTypeList<
             HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp, UserAuthCacheCustom,
             UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice,

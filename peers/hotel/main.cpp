@@ -57,7 +57,7 @@ int main(int count, char **arguments)
 
     hotelId = parser.value("number").toInt();
     weekendWeekdays = parser.value("weekend").toLatin1();
-    useEnglishNames = parser.isSet("english");
+    isEnglishHotel = parser.isSet("english");
     try {
         PracticeHotel hotel(parser.value("database"), parser.value("rows").toInt());
         for (const auto &setting : parser.values("set")) {

@@ -43,21 +43,21 @@ static QString rejectNullSqlArguments(const Call &call, const QString &sql)
 Method rows(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.database.rowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
+        return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
 Method row(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.database.rowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments).value(0);
+        return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments).value(0);
     };
 }
 
 Method cell(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.database.cell(rejectNullSqlArguments(call, sql), call.arguments);
+        return call.database.queryValue(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 

@@ -31,7 +31,7 @@ struct Call
 
     QString localized(const char *chinese, const char *english) const
     {
-        return QString::fromUtf8(locale.startsWith("zh") && !useEnglishNames ? chinese : english);
+        return QString::fromUtf8(locale.startsWith("zh") && !isEnglishHotel ? chinese : english);
     }
 };
 
@@ -58,16 +58,16 @@ private:
             return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
                 if constexpr (std::is_void_v<Result>)
-                    return function(call, readArgument<std::decay_t<Arguments>>(call, i)...), QVariant();
+                    return function(call, convertArgument<std::decay_t<Arguments>>(call, i)...), QVariant();
                 else
-                    return toVariant(function(call, readArgument<std::decay_t<Arguments>>(call, i)...));
+                    return toVariant(function(call, convertArgument<std::decay_t<Arguments>>(call, i)...));
             }
             (std::index_sequence_for<Arguments...>());
         })
     {}
 
     template <class T>
-    static T readArgument(const Call &call, size_t index)
+    static T convertArgument(const Call &call, size_t index)
     {
         const auto value = call.arguments.value(qsizetype(index));
         rejectNullFields(value);

@@ -62,7 +62,7 @@ QString findInconsistentSums([[maybe_unused]] HotelDatabase &store)
 #ifdef NDEBUG
     return {};
 #else
-    return store.cell("select group_concat(what, '. ') from wrong_sum").toString();
+    return store.queryValue("select group_concat(what, '. ') from wrong_sum").toString();
 #endif
 }
 
@@ -192,7 +192,7 @@ QString PracticeHotel::takeSimulatedFailure(const QString &call)
 
 HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
 {
-    const auto packet = amf::unpack(request.body);
+    const auto packet = amf::parsePacket(request.body);
     if (!packet.error.isEmpty())
         return {packet.error.toUtf8(), 400};
     HttpResponse answer;
@@ -208,7 +208,7 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
     if (failure == "lost")
         return {.body = "nothing", .delivery = HttpResponse::Truncated};
     if (failure == "late") {
-        QTimer::singleShot(lateCallDelay, &httpServer, [this, request] { handleRemoteCall(request); });
+        QTimer::singleShot(lateFailureDelay, &httpServer, [this, request] { handleRemoteCall(request); });
         return {.delivery = HttpResponse::NoResponse};
     }
     call.arguments = value(packet.message, "body").toList();
@@ -257,7 +257,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     const auto clearUser = qScopeGuard([this] { database.currentUser.clear(); });
     try {
         if (callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T" &&
-            !database.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
+            !database.queryValue("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
         const bool wasConsistent = findInconsistentSums(database).isEmpty();
         const auto answer = (*method)(call);

@@ -33,7 +33,7 @@ public:
     // The sessions, by the client's session cookie.
     QHash<QByteArray, Session> sessions;
     // How long a request with the simulated failure "late" is delayed.
-    std::chrono::seconds lateCallDelay{6};
+    std::chrono::seconds lateFailureDelay{6};
     HotelDatabase database;
 
 private:
@@ -85,7 +85,7 @@ void logChange(Call &call, const LogSubject &subject, const char *chinese, const
 QString readHotelOption(Call &call, const char *catalog, const char *item);
 
 // Returns the transaction code for a payment that a payment channel reports.
-QString phonePaymentCode(Call &call, const QVariant &scan);
+QString phonePaymentTransactionCode(Call &call, const QVariant &scan);
 
 // Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
 // company pays later, the amount is also added to its receivable account.
@@ -108,8 +108,8 @@ int nextSettlementNumber(Call &call);
 // Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
 // remaining ones another `link_id`. If only one remains, it is unlinked, too. `linkId` is the previous `link_id`, and
 // `condition` an SQL condition for the rows of `table` to count.
-void updateRemainingLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
-QString appendRemark(const QString &existing, const QString &remark);
+void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
+QString appendToLineRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
 void postDueCharges(Call &call, const QString &charges = "1");
 void requireMarketplaceGuarantee(Call &call, double stay);

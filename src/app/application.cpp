@@ -91,7 +91,7 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
     // to a smaller screen.
     setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this,
-                         [this](const QString &command) { handleSwitchWindowCommand(command); });
+                         [this](const QString &command) { handleLoginOrLogout(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     showView(Login);
     MySin::erase({this, [this](const MySin::UpdateNotice &notice) {
@@ -130,7 +130,7 @@ void ApplicationWindow::closeEvent(QCloseEvent *event)
     if (UserManager::getUserCode().isEmpty())
         return;
     event->ignore();
-    closeProgram();
+    requestProgramExit();
 }
 
 bool ApplicationWindow::focusNextPrevChild(bool next)
@@ -151,7 +151,7 @@ void ApplicationWindow::showView(int viewIndex)
     setCurrentWidget(views[viewIndex]);
 }
 
-void ApplicationWindow::handleSwitchWindowCommand(const QString &command)
+void ApplicationWindow::handleLoginOrLogout(const QString &command)
 {
     if (command == StaticConst::LOGIN) {
         showView(Main);

@@ -26,7 +26,7 @@ protected:
 private:
     void fitWindowToScreen();
     void showView(int viewIndex);
-    void handleSwitchWindowCommand(const QString &command);
+    void handleLoginOrLogout(const QString &command);
 
     ViewFactory viewFactories[2];
     QWidget *views[2] = {};

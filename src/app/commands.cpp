@@ -104,15 +104,15 @@ bool Command::isVisible() const
            (!requiredHotelOption || isOptionOn("house", requiredHotelOption));
 }
 
-bool Command::isEnabled() const
+bool Command::isTargetAvailable() const
 {
     return openWindow || (webPageUrl ? !LoadConfig::platformURL.isEmpty()
-                                     : Views::hasClient(Views::screenPreferredByHotel(target.screen)));
+                                     : Views::hasScreen(Views::screenPreferredByHotel(target.screen)));
 }
 
 bool Command::run(const QVariant &data) const
 {
-    if (!isEnabled()) {
+    if (!isTargetAvailable()) {
         showMissingFeatureMessage(caption);
         return false;
     }

@@ -27,7 +27,7 @@ struct Command
     const char *caption = nullptr;
     const char *icon = nullptr;
     QString permission{}; // comma-separated rights, all of which are required
-    QKeySequence keys{};
+    QKeySequence shortcut{};
     const char *requiredHotelOption =
         nullptr; // only in the menu if the hotel has turned on this option of the catalog "house"
     bool isHiddenWithoutPermission = false;
@@ -38,7 +38,7 @@ struct Command
     // Whether the menu shows the command, which depends on the user and the hotel's options.
     bool isVisible() const;
     // Whether the program has the screen, window or web page that the command opens.
-    bool isEnabled() const;
+    bool isTargetAvailable() const;
     // If the screen doesn't exist or the user lacks a right, shows a message and returns false.
     bool run() const { return run(target.data); }
     bool run(const QVariant &data) const;

@@ -29,14 +29,14 @@ void confirmNightAuditInterruption(const Callback<> &go)
 // Lets the screen ask about unsaved data, and then calls `leave`. First waits for requests that the last edit has
 // triggered, because they would be lost at the logout. If the edit has opened a question or an error message, the user
 // has to answer that first and stays logged in.
-void requestLeaveWhenIdle(HistroyClient *screen, const Callback<> &leave)
+void requestLeaveAfterPendingCalls(HistroyClient *screen, const Callback<> &leave)
 {
     if (Popup::isCoveredByModalPopup(screen))
         return;
     if (Service::num() == 0)
         return screen->requestLeave(leave);
     QObject::connect(
-        Service::dispatcher(), &Service::busyEnded, screen, [=] { requestLeaveWhenIdle(screen, leave); },
+        Service::dispatcher(), &Service::busyEnded, screen, [=] { requestLeaveAfterPendingCalls(screen, leave); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
@@ -51,7 +51,7 @@ void confirmScreenLeave(const Callback<> &leave)
         return go();
     // If a popup covers the screen, it has already asked the user.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
-    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : requestLeaveWhenIdle(screen, go); }});
+    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : requestLeaveAfterPendingCalls(screen, go); }});
 }
 
 // Returns whether the tray contains unsaved work.
@@ -63,7 +63,7 @@ bool saveWorkToTray()
 }
 
 // The user can't log out while a door card is being written, because the server records which user has written it.
-bool refuseLogoutWhileEncoding()
+bool refuseLogoutWhileWritingCard()
 {
     if (!DoorCardManager::instance()->encoder.isBusy())
         return false;
@@ -85,7 +85,7 @@ void finishLogout(const QString &hotelCode)
 
 static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
 {
-    if (refuseLogoutWhileEncoding())
+    if (refuseLogoutWhileWritingCard())
         return;
     if (!saveWorkToTray())
         return finishLogout(hotelCode);
@@ -111,7 +111,7 @@ void logout(QWidget *trayButton, const QString &nextHotelCode)
 static void confirmAndExit()
 {
     static QPointer<TheAlert> question;
-    if (question || refuseLogoutWhileEncoding())
+    if (question || refuseLogoutWhileWritingCard())
         return;
     auto text = Language::text("system_not_check_out_program");
     if (saveWorkToTray())
@@ -124,4 +124,4 @@ static void confirmAndExit()
     question = TheAlert::confirm(text, {UserManager::sessionContext(), exitProgram});
 }
 
-void closeProgram() { confirmScreenLeave({UserManager::sessionContext(), confirmAndExit}); }
+void requestProgramExit() { confirmScreenLeave({UserManager::sessionContext(), confirmAndExit}); }

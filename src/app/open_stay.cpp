@@ -10,7 +10,7 @@
 
 void openStay(Num id, StayScreenChoice mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)
 {
-    if (!Views::hasClient(StaticConst::CLIENT_MASTER))
+    if (!Views::hasScreen(StaticConst::CLIENT_MASTER))
         return;
     auto *owner = UserManager::sessionContext();
     StayDesk::load(id, mode == StayScreenChoice::History,
@@ -29,7 +29,7 @@ void openStay(Num id, StayScreenChoice mode, const QString &step, const std::fun
                             prepare(*stay);
                         const auto screen = mode == StayScreenChoice::CheckIn ? StaticConst::CLIENT_MASTER
                                                                               : StayDesk::detailScreenName(*stay);
-                        if (Views::hasClient(screen))
+                        if (Views::hasScreen(screen))
                             Views::openClient(screen, QVariant::fromValue(*stay));
                         else
                             TheAlert::show(Language::text("home_no_reservations"));

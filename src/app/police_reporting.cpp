@@ -22,16 +22,16 @@ QString pendingReportsText(qsizetype count)
 }
 
 // Shows a notice instead of a dialog, because a dialog would interrupt a user who is already entering the next guest.
-void showPoliceNotice(const QString &name, const QString &text, const QList<NoticeBar::Answer> &answers = {})
+void showPoliceReportNotice(const QString &name, const QString &text, const QList<NoticeBar::Answer> &answers = {})
 {
     NoticeBar::showNotice("police " + name, text, answers);
 }
 
-void removePoliceNotice(const QString &name) { NoticeBar::removeNotice("police " + name); }
+void removePoliceReportNotice(const QString &name) { NoticeBar::removeNotice("police " + name); }
 
 // Returns the name of the notice for a report. It contains the id of the stay instead of the guest's name, since the
 // name may be corrected later.
-QString reportNoticeName(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
+QString policeReportNoticeKey(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
 
 const char *const serverReportTaskCategory = "police/server";
 
@@ -53,12 +53,12 @@ void sendReportToServer(const QString &eventCode, Num stay)
             return; // the report is sent after the next login at its hotel
         if (fault.kind == Fault::Business) {
             done();
-            return showPoliceNotice("refused " + eventCode + stay.toString(), faultText(fault));
+            return showPoliceReportNotice("refused " + eventCode + stay.toString(), faultText(fault));
         }
         // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
         if (fault.kind != Fault::NoSession && !std::exchange(wasReportFailureShown, true))
-            showPoliceNotice(
+            showPoliceReportNotice(
                 "waiting", (reason + pendingReportsText(PendingTask::all(serverReportTaskCategory).size())).trimmed());
         PendingTask::retryLater([=] { sendReportToServer(eventCode, stay); });
     };
@@ -70,7 +70,7 @@ void sendReportToServer(const QString &eventCode, Num stay)
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
                                                                          wasReportFailureShown = false;
-                                                                         removePoliceNotice("waiting");
+                                                                         removePoliceReportNotice("waiting");
                                                                          done();
                                                                      }},
                                                                     {PoliceReportQueue::instance(), failed});
@@ -83,20 +83,20 @@ void PoliceReporting::start()
 {
     const auto *reports = PoliceReportQueue::instance();
     const auto failureText = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
-    QObject::connect(reports, &PoliceReportQueue::systemUnreachable, qApp,
-                     [reports, failureText](const QString &error) {
-                         showPoliceNotice("device", failureText(error) + pendingReportsText(reports->pendingCount()));
-                     });
+    QObject::connect(
+        reports, &PoliceReportQueue::systemUnreachable, qApp, [reports, failureText](const QString &error) {
+            showPoliceReportNotice("device", failureText(error) + pendingReportsText(reports->pendingCount()));
+        });
     QObject::connect(reports, &PoliceReportQueue::rejected, qApp,
                      [reports, failureText](const PoliceReport &report, const QString &error) {
-                         showPoliceNotice(
-                             reportNoticeName(report), failureText(report.name + u' ' + error),
+                         showPoliceReportNotice(
+                             policeReportNoticeKey(report), failureText(report.name + u' ' + error),
                              {{"underway_send", {reports, [] { MasterUtil::resumePoliceReports(); }}},
                               {"close_label", {reports, [report] { MasterUtil::discardPoliceReport(report); }}}});
                      });
     QObject::connect(reports, &PoliceReportQueue::sent, qApp, [](const PoliceReport &report) {
-        removePoliceNotice("device");
-        removePoliceNotice(reportNoticeName(report));
+        removePoliceReportNotice("device");
+        removePoliceReportNotice(policeReportNoticeKey(report));
     });
     // Clears the queue at a logout, because the next user may work for another hotel with another police system. The
     // reports remain stored, and are sent after the next login at their hotel.
@@ -111,7 +111,7 @@ void PoliceReporting::start()
     });
 }
 
-std::function<void()> PoliceReporting::storeReport(const QString &eventCode, Num stay)
+std::function<void()> PoliceReporting::storeReportForServer(const QString &eventCode, Num stay)
 {
     pendingServerReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
     return [=] { sendReportToServer(eventCode, stay); };

@@ -21,7 +21,7 @@ void merge(T &edited, const T &loaded, const T &current, Prefer prefer = Prefer:
 // Resets each field of `received` that both the server and the user have changed to different values. It gets the value
 // from `loaded`, so a later merge still recognizes the conflict until the user has resolved it.
 template <IsRecord T>
-void resetConflictingFields(T &received, const T &edited, const T &loaded)
+void resetConflictsToLoaded(T &received, const T &edited, const T &loaded)
 {
     for (const auto &field : RecordType::of<T>().fields)
         if (!hasSameValue(field, &edited, &loaded) && !hasSameValue(field, &received, &loaded) &&

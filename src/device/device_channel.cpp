@@ -45,9 +45,9 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandle
     openChannels += this;
     sendTimer.setSingleShot(true);
     sendTimer.setTimerType(Qt::PreciseTimer);
-    connectTimer.setSingleShot(true);
+    connectTimeoutTimer.setSingleShot(true);
     connect(&sendTimer, &QTimer::timeout, this, &DeviceChannel::sendNextCommand);
-    connect(&connectTimer, &QTimer::timeout, this,
+    connect(&connectTimeoutTimer, &QTimer::timeout, this,
             [this] { handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayName)); });
 }
 
@@ -148,7 +148,7 @@ void DeviceChannel::connectToGateway()
     socket = new QTcpSocket(this);
     socket->setProxy(QNetworkProxy::NoProxy);
     connect(socket, &QTcpSocket::connected, this, [this] {
-        connectTimer.stop();
+        connectTimeoutTimer.stop();
         scheduleNextCommand();
     });
     connect(socket, &QTcpSocket::readyRead, this, &DeviceChannel::readReplies);
@@ -158,7 +158,7 @@ void DeviceChannel::connectToGateway()
                                                                     : "intsocket_check";
         handleConnectionLoss(LanguageUtil::getMessage(Language::text(key), gatewayName));
     });
-    connectTimer.start(connectTimeout);
+    connectTimeoutTimer.start(connectTimeout);
     socket->connectToHost(connectedAddress.host, connectedAddress.port);
 }
 
@@ -196,7 +196,7 @@ void DeviceChannel::handleConnectionLoss(const QString &error)
     socket->disconnect(this);
     socket->deleteLater();
     socket = nullptr;
-    connectTimer.stop();
+    connectTimeoutTimer.stop();
     sendTimer.stop();
     if (pendingReplies > 0 || (!queue.isEmpty() && ++connectAttempts == 3))
         reportFailure(error);

@@ -98,7 +98,7 @@ private:
     FrameReader frameReader;
     UserAction lastSendingUserAction; // the user action that sent the last command
     QTimer sendTimer;                 // until the next command or connection attempt
-    QTimer connectTimer;              // while connecting
+    QTimer connectTimeoutTimer;       // while connecting
     QString gatewayName;              // for error messages
     int connectAttempts = 0;
     int pendingReplies = 0;

@@ -15,10 +15,10 @@ PoliceReportQueue *PoliceReportQueue::instance()
 PoliceReportQueue::PoliceReportQueue()
     : QObject(QCoreApplication::instance())
 {
-    errorReplyTimer.setSingleShot(true);
-    errorReplyTimer.setInterval(3000);
+    assumeSentTimer.setSingleShot(true);
+    assumeSentTimer.setInterval(3000);
     retryTimer.setSingleShot(true);
-    connect(&errorReplyTimer, &QTimer::timeout, this, [this] { finishCurrent(true); });
+    connect(&assumeSentTimer, &QTimer::timeout, this, [this] { finishCurrent(true); });
     connect(&retryTimer, &QTimer::timeout, this, &PoliceReportQueue::sendNext);
 }
 
@@ -50,14 +50,14 @@ void PoliceReportQueue::sendNext()
         channel = std::make_unique<DeviceChannel>(
             IntSocketUtil::POLICE, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
             [this](const QString &error) {
-                errorReplyTimer.isActive() ? rejectCurrent(error) : handleUnreachable(error);
+                assumeSentTimer.isActive() ? rejectCurrent(error) : handleUnreachable(error);
             });
-    channel->send(IntSocketUtil::policeInfo(reports.head().report), [this] { errorReplyTimer.start(); });
+    channel->send(IntSocketUtil::policeInfo(reports.head().report), [this] { assumeSentTimer.start(); });
 }
 
 void PoliceReportQueue::handleReply(const DeviceReply &reply)
 {
-    if (!errorReplyTimer.isActive())
+    if (!assumeSentTimer.isActive())
         return;
     if (reply.isSuccess())
         finishCurrent(true);
@@ -71,7 +71,7 @@ void PoliceReportQueue::handleUnreachable(const QString &error)
 {
     if (!std::exchange(isSending, false))
         return;
-    errorReplyTimer.stop();
+    assumeSentTimer.stop();
     retryTimer.start(retryInterval);
     if (!std::exchange(isUnreachableReported, true))
         Q_EMIT systemUnreachable(error);
@@ -86,7 +86,7 @@ void PoliceReportQueue::rejectCurrent(const QString &error)
 
 void PoliceReportQueue::finishCurrent(bool isSent)
 {
-    errorReplyTimer.stop();
+    assumeSentTimer.stop();
     isSending = false;
     isUnreachableReported = isUnreachableReported && !isSent;
     const auto finished = reports.dequeue();
@@ -98,7 +98,7 @@ void PoliceReportQueue::finishCurrent(bool isSent)
 
 void PoliceReportQueue::clear()
 {
-    if (isSending && !errorReplyTimer.isActive()) {
+    if (isSending && !assumeSentTimer.isActive()) {
         channel.reset();
         isSending = false;
     }

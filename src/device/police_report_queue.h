@@ -48,7 +48,7 @@ private:
 
     QQueue<QueuedReport> reports;
     std::unique_ptr<DeviceChannel> channel;
-    QTimer errorReplyTimer; // runs after sending; if no error arrives in this time, the report counts as sent
+    QTimer assumeSentTimer; // runs after sending; if no error arrives in this time, the report counts as sent
     QTimer retryTimer;
     bool isSending = false;
     bool isUnreachableReported = false;

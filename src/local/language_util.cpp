@@ -83,7 +83,7 @@ QString LocaleUtil::getString(const QString &text, const QString &qualifier, con
         language = Language::locale();
         translations.clear();
         if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // the language is also a column name
-            Database::getInstance().runUntilError([] {
+            Database::getInstance().runStatementsUntilError([] {
                 const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
                 for (const QVariantMap &row : Database::getInstance().queryRows(sql.arg(language))) {
                     const QString flag = row["flag"].toString().trimmed();

@@ -41,12 +41,12 @@ QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString
 
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
 {
-    return codeRows<SysOption>("catalog = ?", {catalog});
+    return findCodeRows<SysOption>("catalog = ?", {catalog});
 }
 
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
 {
-    return codeRows<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
+    return findCodeRows<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
 }
 
 QString deviceInterfaceSetting(const QString &item, const QString &fallback)

@@ -41,14 +41,14 @@ bool isVipSystemAvailable();
 // next synchronisation.
 namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";
-using FoundOption = std::optional<SysOption>;
-inline constexpr Remote<FoundOption(QString catalog, QString item)> findSysOptionByCatalogItem{
+using OptionalSysOption = std::optional<SysOption>;
+inline constexpr Remote<OptionalSysOption(QString catalog, QString item)> findSysOptionByCatalogItem{
     destination, "findSysOptionByCatalogItem", NoBusyMask};
-inline constexpr Remote<FoundOption(QString catalog, QString item)> findSysOptionByCatalogItem1{
+inline constexpr Remote<OptionalSysOption(QString catalog, QString item)> findSysOptionByCatalogItem1{
     destination, "findSysOptionByCatalogItem"};
-inline constexpr Remote<FoundOption(QString catalog, QString item)> getMaxTabpages{destination,
-                                                                                   "findSysOptionByCatalogItem"};
-inline constexpr Remote<FoundOption(QString catalog, QString item, HotelIds)> findSysOptionByCatalogItem2{
+inline constexpr Remote<OptionalSysOption(QString catalog, QString item)> getMaxTabpages{destination,
+                                                                                         "findSysOptionByCatalogItem"};
+inline constexpr Remote<OptionalSysOption(QString catalog, QString item, HotelIds)> findSysOptionByCatalogItem2{
     destination, "findSysOptionByCatalogItem1"};
 inline constexpr Remote<QString(QString catalog, QString item)> findSysOptionByCatalogItemAsStringFromGroup{
     destination, "findSysOptionByCatalogItemAsString"};

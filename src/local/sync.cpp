@@ -46,9 +46,9 @@ void replaceRows(Database &database, const RecordType &type, QVariantList &rows,
         qWarning().noquote() << skippedCount << "rows left out of" << type.name;
 }
 
-const RecordType *findTable(const QString &entityName)
+const RecordType *findTableType(const QString &entityName)
 {
-    for (const auto *type : codeTables())
+    for (const auto *type : codeTableTypes())
         if (entityName == QLatin1String(type->wireName))
             return type;
     return nullptr;
@@ -86,7 +86,7 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
         for (auto entry = tables.begin(); entry != tables.end(); ++entry) {
             if (entry.key().startsWith(QLatin1String("time.")))
                 continue;
-            const auto *type = findTable(entry.key());
+            const auto *type = findTableType(entry.key());
             if (!type) {
                 qWarning().noquote() << "no such code table:" << entry.key();
                 continue;
@@ -180,7 +180,7 @@ void SyncDBUtil::run()
     // before reading them.
     auto &database = Database::getInstance();
     database.runInTransaction([&] {
-        for (const auto *type : codeTables())
+        for (const auto *type : codeTableTypes())
             database.loadClass(*type);
     });
 
@@ -224,7 +224,7 @@ void SyncDBUtil::run()
 
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
 {
-    const auto *type = findTable(entityName);
+    const auto *type = findTableType(entityName);
     const auto timestamps = tableTimestamps(hotel);
     const auto localTimestamp =
         std::find_if(timestamps.begin(), timestamps.end(), [&](const auto &s) { return s.entityName == entityName; });

@@ -21,7 +21,7 @@ struct ValueType
     const RecordType *record = nullptr;
     const RecordType::OptionalAccess *optionalAccess = nullptr;
     bool isVariant = false;
-    bool isNeverNull = false; // a null text is sent as an empty one, because that is the field's default
+    bool writesNullAsEmptyText = false; // a null text is sent as an empty one, because that is the field's default
 };
 
 class Writer
@@ -48,9 +48,9 @@ private:
     void writeRecord(const RecordType &type, const void *row);
     void writeMap(const QVariantMap &map);
     void writeVariant(const QVariant &value);
-    void beginList(qsizetype size);
+    void writeListHeader(qsizetype size);
     void writeByte(int marker) { bytes.append(char(marker)); }
-    void writeU29(quint32 number);
+    void writeVariableLengthInt(quint32 number);
     void writeDouble(double number);
     void writeDoubleWithMarker(double number);
     void writeInteger(qint64 number);
@@ -58,7 +58,7 @@ private:
 
     ListFormat listFormat;
     QHash<QString, int> textIndexes;
-    std::unordered_map<const void *, WrittenClass> classes;
+    std::unordered_map<const void *, WrittenClass> writtenClasses;
     int classCount = 0;
 };
 
@@ -95,7 +95,7 @@ private:
     struct ClassTraits
     {
         QString name;
-        bool isExternal = false, isDynamic = false;
+        bool hasCustomFormat = false, mayHaveExtraFields = false;
         std::vector<QString> fields;
         const RecordType *recordType = nullptr;
         std::vector<std::unique_ptr<RecordMapping>> recordMappings;
@@ -119,7 +119,7 @@ private:
         QVariant value;
         qint64 memorySize = 0; // counts repeated objects each time
     };
-    class ObjectScope;
+    class ObjectReadingScope;
 
     // The `header` of a value contains its size, or the flags of an object. Later references identify an object by its
     // `index`.
@@ -137,12 +137,12 @@ private:
     ClassTraits *readTraits(quint32 header);
     const RecordMapping &findOrCreateMapping(ClassTraits &traits, const RecordType &type);
 
-    bool fail(const char *reason);
-    bool checkAvailable(quint64 size) { return size <= quint64(end - cursor) || fail("cut off"); }
+    bool stopWithError(const char *reason);
+    bool checkBytesAvailable(quint64 size) { return size <= quint64(end - cursor) || stopWithError("cut off"); }
     bool consumeMemoryBudget(qint64 memory);
-    int readByte() { return checkAvailable(1) ? *cursor++ : 0; }
-    quint32 readU29() { return cursor < end && *cursor < 0x80 ? *cursor++ : readLongU29(); }
-    quint32 readLongU29();
+    int readByte() { return checkBytesAvailable(1) ? *cursor++ : 0; }
+    quint32 readVariableLengthInt() { return cursor < end && *cursor < 0x80 ? *cursor++ : readMultiByteInt(); }
+    quint32 readMultiByteInt();
     double readDouble();
     const QDateTime &readDate();
     const QString &readText();
@@ -150,7 +150,7 @@ private:
     const uchar *begin, *cursor, *end;
     std::vector<std::pair<double, QDateTime>> dateCache;
     qint64 memoryLeft; // bytes that may still be allocated
-    int depth = 0;
+    int nestingDepth = 0;
     int skippedObjectDepth = 0;            // greater than 0 while an object is parsed only to skip it
     quint32 skippedSelfReferenceCount = 0; // references from an object to itself, directly or through others
     qint64 bytesReadFromCache = 0;         // bytes that weren't decoded again, because their value was cached
@@ -165,11 +165,11 @@ private:
 
 QByteArray encode(const QVariant &value, Writer::ListFormat lists = Writer::Arrays);
 
-struct Decoded
+struct DecodedValue
 {
     QVariant value;
     QString error; // empty on success
 };
-Decoded decode(QByteArrayView bytes);
+DecodedValue decode(QByteArrayView bytes);
 
 } // namespace amf

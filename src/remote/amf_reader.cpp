@@ -9,7 +9,7 @@ namespace amf {
 
 namespace {
 
-constexpr int maxDepth = 100;
+constexpr int maxNestingDepth = 100;
 constexpr int dateCacheBits = 10; // for 2^10 entries
 // Limits the size of the result, counting repeated objects each time. They are stored only once, but code that reads
 // the whole result visits them at every reference.
@@ -66,10 +66,10 @@ const ValueType &variantType()
 
 // Marks an object as being read. If the object contains a reference to itself, the reference is skipped, because
 // following it would never end.
-class Reader::ObjectScope
+class Reader::ObjectReadingScope
 {
 public:
-    ObjectScope(Reader &reader, const uchar *start)
+    ObjectReadingScope(Reader &reader, const uchar *start)
         : reader(reader)
         , index(reader.currentReferenceCounts.objects++)
     {
@@ -80,16 +80,16 @@ public:
         }
         wasBeingRead = std::exchange(reader.objects[index].isBeingRead, true);
         reader.skippedObjectDepth += wasBeingRead;
-        if (++reader.depth > maxDepth)
-            reader.fail("nested too deeply");
+        if (++reader.nestingDepth > maxNestingDepth)
+            reader.stopWithError("nested too deeply");
     }
-    ~ObjectScope()
+    ~ObjectReadingScope()
     {
         reader.objects[index].isBeingRead = wasBeingRead;
         reader.skippedObjectDepth -= wasBeingRead;
-        --reader.depth;
+        --reader.nestingDepth;
     }
-    Q_DISABLE_COPY_MOVE(ObjectScope)
+    Q_DISABLE_COPY_MOVE(ObjectReadingScope)
 
 private:
     Reader &reader;
@@ -121,7 +121,7 @@ bool Reader::read(const QMetaType &type, void *value)
     return readInto(ValueType(type), value) && errorText.isEmpty();
 }
 
-bool Reader::fail(const char *reason)
+bool Reader::stopWithError(const char *reason)
 {
     if (errorText.isEmpty())
         errorText = QStringLiteral("%1 at byte %2").arg(QLatin1String(reason)).arg(cursor - begin);
@@ -132,10 +132,10 @@ bool Reader::fail(const char *reason)
 bool Reader::consumeMemoryBudget(qint64 size)
 {
     memoryLeft -= size;
-    return memoryLeft >= 0 || fail("takes too much memory");
+    return memoryLeft >= 0 || stopWithError("takes too much memory");
 }
 
-quint32 Reader::readLongU29()
+quint32 Reader::readMultiByteInt()
 {
     quint32 number = 0;
     for (int i = 0; i < 3; ++i) {
@@ -149,7 +149,7 @@ quint32 Reader::readLongU29()
 
 double Reader::readDouble()
 {
-    if (!checkAvailable(8))
+    if (!checkBytesAvailable(8))
         return 0;
     const auto number = qFromBigEndian<double>(cursor);
     cursor += 8;
@@ -170,15 +170,15 @@ const QDateTime &Reader::readDate()
 const QString &Reader::readText()
 {
     static const QString empty = QLatin1String("");
-    const auto header = readU29();
+    const auto header = readVariableLengthInt();
     const auto lengthOrIndex = header >> 1;
     if (!(header & 1)) {
         if (lengthOrIndex < currentReferenceCounts.texts)
             return texts[lengthOrIndex];
-        fail("refers to a text that is not there");
+        stopWithError("refers to a text that is not there");
         return empty;
     }
-    if (!lengthOrIndex || !checkAvailable(lengthOrIndex))
+    if (!lengthOrIndex || !checkBytesAvailable(lengthOrIndex))
         return empty;
     if (currentReferenceCounts.texts == texts.size())
         texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
@@ -218,7 +218,7 @@ bool Reader::readInto(const ValueType &valueType, void *target)
         *static_cast<bool *>(target) = marker == True;
         return true;
     case Integer: {
-        const int value = int(readU29() << 3) >> 3;
+        const int value = int(readVariableLengthInt() << 3) >> 3;
         if (valueType.kind == RecordField::Any)
             return storeValue(valueType, target, value);
         return storeNumber(value, valueType, target);
@@ -274,12 +274,12 @@ bool Reader::storeNumber(double number, const ValueType &valueType, void *target
 bool Reader::readComposite(int marker, const uchar *start, const ValueType &valueType, void *target)
 {
     if (marker > ObjectVector)
-        return fail("unknown kind of value");
-    const auto number = readU29();
+        return stopWithError("unknown kind of value");
+    const auto number = readVariableLengthInt();
     const auto header = number >> 1;
     if (!(number & 1))
         return readReference(header, valueType, target);
-    const ObjectScope scope(*this, start);
+    const ObjectReadingScope scope(*this, start);
     if (!errorText.isEmpty())
         return false;
     if (!scope.wasBeingRead)
@@ -303,7 +303,7 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
     case Bytes:
     case Xml:
     case XmlDocument: {
-        if (!checkAvailable(header))
+        if (!checkBytesAvailable(header))
             return false;
         auto &cachedValue = cachedValues[index].value;
         if (cachedValue.isValid()) {
@@ -331,14 +331,14 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
 bool Reader::readReference(quint32 index, const ValueType &valueType, void *target)
 {
     if (index >= currentReferenceCounts.objects)
-        return fail("refers to an object that is not there");
+        return stopWithError("refers to an object that is not there");
     if (objects[index].isBeingRead || skippedObjectDepth) {
         ++skippedSelfReferenceCount;
         return false;
     }
     if (valueType.isVariant && cachedValues[index].value.isValid()) {
         memoryReadByReference += cachedValues[index].memorySize;
-        return (memoryReadByReference < maxReferencedMemory || fail("takes too much memory")) &&
+        return (memoryReadByReference < maxReferencedMemory || stopWithError("takes too much memory")) &&
                consumeMemoryBudget(64) && storeValue(valueType, target, cachedValues[index].value);
     }
     const auto savedCursor = cursor;
@@ -367,7 +367,7 @@ bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
     QVariantMap valuesByName;
     for (auto name = readText(); !name.isEmpty() && consumeMemoryBudget(128); name = readText())
         readInto(variantType(), &valuesByName[name]);
-    if (!checkAvailable(size)) // each value takes at least one byte
+    if (!checkBytesAvailable(size)) // each value takes at least one byte
         return false;
 
     if (valueType.kind == RecordField::List && valueType.record) {
@@ -405,7 +405,7 @@ bool Reader::readVector(int marker, quint32 size, const ValueType &valueType, vo
     if (marker == ObjectVector)
         readText();
     const int elementSize = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
-    if (!checkAvailable(quint64(size) * elementSize))
+    if (!checkBytesAvailable(quint64(size) * elementSize))
         return false;
     QVariantList list;
     for (quint32 i = 0; i < size && consumeMemoryBudget(sizeof(QVariant)); ++i) {
@@ -427,15 +427,15 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
     if (!(header & 1)) {
         if (header >> 1 < currentReferenceCounts.classes)
             return &classes[header >> 1];
-        fail("refers to a class that is not there");
+        stopWithError("refers to a class that is not there");
         return nullptr;
     }
     ClassTraits traits;
-    traits.isExternal = header & 2;
-    traits.isDynamic = header & 4;
+    traits.hasCustomFormat = header & 2;
+    traits.mayHaveExtraFields = header & 4;
     traits.name = readText();
-    const auto count = traits.isExternal ? 0 : header >> 3;
-    if (!checkAvailable(count))
+    const auto count = traits.hasCustomFormat ? 0 : header >> 3;
+    if (!checkBytesAvailable(count))
         return nullptr;
     for (quint32 i = 0; i < count && errorText.isEmpty(); ++i)
         traits.fields.push_back(readText());
@@ -452,9 +452,9 @@ bool Reader::readObject(quint32 header, const ValueType &valueType, void *target
     auto *traits = this->readTraits(header);
     if (!traits || !errorText.isEmpty())
         return false;
-    if (traits->isExternal)
+    if (traits->hasCustomFormat)
         return isCollectionWrapper(traits->name) ? readInto(valueType, target)
-                                                 : fail("a class with a format of its own");
+                                                 : stopWithError("a class with a format of its own");
     if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::OptionalRecord) {
         readFields(*traits, *valueType.record,
                    valueType.optionalAccess ? valueType.optionalAccess->emplace(target) : target);
@@ -479,7 +479,7 @@ QVariantMap Reader::readMap(ClassTraits &traits)
     for (const auto &name : traits.fields)
         if (consumeMemoryBudget(128))
             readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
-    if (traits.isDynamic)
+    if (traits.mayHaveExtraFields)
         for (auto name = readText(); !name.isEmpty() && consumeMemoryBudget(128); name = readText())
             readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
     auto &sorted = traits.fieldOrderByName;
@@ -514,7 +514,7 @@ void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
 {
     for (const auto &mapping : findOrCreateMapping(traits, type).fields)
         readField(mapping, row);
-    if (traits.isDynamic)
+    if (traits.mayHaveExtraFields)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
             const auto *field = type.field(name.toLatin1());
             readField({field, field ? ValueType(field->type) : variantType()}, row);
@@ -569,12 +569,12 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     // Some servers send an empty text instead of a missing list.
     const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
     if (!readInto(mapping.valueType, value) && isText && mapping.valueType.kind == RecordField::List)
-        fail("a text in place of a list");
+        stopWithError("a text in place of a list");
     mapping.field->writeRawValue(row, value);
     mapping.valueType.type.destroy(value);
 }
 
-Decoded decode(QByteArrayView bytes)
+DecodedValue decode(QByteArrayView bytes)
 {
     Reader reader(bytes);
     auto value = reader.read();

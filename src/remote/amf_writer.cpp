@@ -7,7 +7,7 @@
 
 namespace amf {
 
-constexpr qint64 minInteger = -(1 << 28), maxInteger = (1 << 28) - 1;
+constexpr qint64 min29BitInteger = -(1 << 28), max29BitInteger = (1 << 28) - 1;
 
 // Encodes a character above U+FFFF as two surrogates of three bytes each, as Java servers do.
 static QByteArray encodeText(const QString &text)
@@ -44,7 +44,7 @@ ValueType::ValueType(const QMetaType &type)
 
 void Writer::write(const QVariant &value) { writeVariant(value); }
 
-void Writer::writeU29(quint32 number)
+void Writer::writeVariableLengthInt(quint32 number)
 {
     if (number >= 1 << 21) {
         writeByte(number >> 22 | 0x80);
@@ -75,50 +75,50 @@ void Writer::writeDouble(double number)
 
 void Writer::writeInteger(qint64 number)
 {
-    if (number < minInteger || number > maxInteger)
+    if (number < min29BitInteger || number > max29BitInteger)
         return this->writeDoubleWithMarker(double(number));
     writeByte(Integer);
-    writeU29(quint32(number) & 0x1fffffff);
+    writeVariableLengthInt(quint32(number) & 0x1fffffff);
 }
 
 void Writer::writeText(const QString &text)
 {
     if (text.isEmpty())
-        return writeU29(1);
+        return writeVariableLengthInt(1);
     if (const auto known = textIndexes.constFind(text); known != textIndexes.constEnd())
-        return writeU29(*known << 1);
+        return writeVariableLengthInt(*known << 1);
     textIndexes.insert(text, int(textIndexes.size()));
     const auto utf8 = encodeText(text);
-    writeU29(quint32(utf8.size()) << 1 | 1);
+    writeVariableLengthInt(quint32(utf8.size()) << 1 | 1);
     bytes.append(utf8);
 }
 
-void Writer::beginList(qsizetype size)
+void Writer::writeListHeader(qsizetype size)
 {
     if (listFormat == Collections) {
         writeByte(Object);
-        if (const auto known = classes.find(&arrayCollectionClass); known != classes.end()) {
-            writeU29(known->second.index << 2 | 1);
+        if (const auto known = writtenClasses.find(&arrayCollectionClass); known != writtenClasses.end()) {
+            writeVariableLengthInt(known->second.index << 2 | 1);
         } else {
-            classes.emplace(&arrayCollectionClass, WrittenClass{classCount++, {}});
-            writeU29(7);
+            writtenClasses.emplace(&arrayCollectionClass, WrittenClass{classCount++, {}});
+            writeVariableLengthInt(7);
             writeText(arrayCollectionClass);
         }
     }
     writeByte(Array);
-    writeU29(quint32(size) << 1 | 1);
-    writeU29(1);
+    writeVariableLengthInt(quint32(size) << 1 | 1);
+    writeVariableLengthInt(1);
 }
 
 void Writer::writeMap(const QVariantMap &map)
 {
     writeByte(Object);
-    if (const auto known = classes.find(nullptr); known != classes.end()) {
-        writeU29(known->second.index << 2 | 1);
+    if (const auto known = writtenClasses.find(nullptr); known != writtenClasses.end()) {
+        writeVariableLengthInt(known->second.index << 2 | 1);
     } else {
-        classes.emplace(nullptr, WrittenClass{classCount++, {}});
-        writeU29(0xb);
-        writeU29(1);
+        writtenClasses.emplace(nullptr, WrittenClass{classCount++, {}});
+        writeVariableLengthInt(0xb);
+        writeVariableLengthInt(1);
     }
     for (auto entry = map.begin(); entry != map.end(); ++entry) {
         if (entry.key().isEmpty())
@@ -126,25 +126,25 @@ void Writer::writeMap(const QVariantMap &map)
         writeText(entry.key());
         writeVariant(*entry);
     }
-    writeU29(1);
+    writeVariableLengthInt(1);
 }
 
 void Writer::writeRecord(const RecordType &type, const void *row)
 {
     writeByte(Object);
-    auto writtenClass = classes.find(&type);
-    if (writtenClass != classes.end()) {
-        writeU29(writtenClass->second.index << 2 | 1);
+    auto writtenClass = writtenClasses.find(&type);
+    if (writtenClass != writtenClasses.end()) {
+        writeVariableLengthInt(writtenClass->second.index << 2 | 1);
     } else {
-        writtenClass = classes.emplace(&type, WrittenClass{classCount++, {}}).first;
-        writeU29(quint32(type.fields.size()) << 4 | 3);
+        writtenClass = writtenClasses.emplace(&type, WrittenClass{classCount++, {}}).first;
+        writeVariableLengthInt(quint32(type.fields.size()) << 4 | 3);
         writeText(QString::fromLatin1(type.wireName));
         const QVariant defaultRecord(type.type);
         for (const auto &field : type.fields) {
             writeText(QString::fromLatin1(field.name));
             auto &valueType = writtenClass->second.fields.emplace_back(field.type);
-            valueType.isNeverNull = listFormat == RequestArrays && field.kind == RecordField::Text &&
-                                    !field.value(defaultRecord.constData()).toString().isNull();
+            valueType.writesNullAsEmptyText = listFormat == RequestArrays && field.kind == RecordField::Text &&
+                                              !field.value(defaultRecord.constData()).toString().isNull();
         }
     }
     const auto &valueTypes = writtenClass->second.fields;
@@ -161,7 +161,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     switch (valueType.kind) {
     case RecordField::Text: {
         const auto &string = *static_cast<const QString *>(value);
-        if (string.isNull() && !valueType.isNeverNull)
+        if (string.isNull() && !valueType.writesNullAsEmptyText)
             return writeByte(Null);
         writeByte(String);
         return writeText(string);
@@ -183,7 +183,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
         if (!date.isValid())
             return writeByte(Null);
         writeByte(Date);
-        writeU29(1);
+        writeVariableLengthInt(1);
         return writeDouble(double(date.toMSecsSinceEpoch()));
     }
     case RecordField::Bytes: {
@@ -191,7 +191,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
         if (data.isNull())
             return writeByte(Null);
         writeByte(Bytes);
-        writeU29(quint32(data.size()) << 1 | 1);
+        writeVariableLengthInt(quint32(data.size()) << 1 | 1);
         bytes.append(data);
         return;
     }
@@ -204,7 +204,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     case RecordField::List:
         if (valueType.record) {
             const auto rows = valueType.record->list.getRows(value);
-            beginList(rows.count);
+            writeListHeader(rows.count);
             for (qsizetype row = 0; row < rows.count; ++row)
                 writeRecord(*valueType.record,
                             static_cast<const char *>(rows.first) + row * valueType.record->type.sizeOf());
@@ -221,7 +221,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
         writeMap(*static_cast<const QVariantMap *>(value));
     } else if (other.canConvert<QVariantList>()) {
         const auto list = other.value<QVariantList>();
-        beginList(list.size());
+        writeListHeader(list.size());
         for (const auto &item : list)
             writeVariant(item);
     } else if (other.canConvert<QVariantMap>()) {

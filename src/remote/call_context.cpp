@@ -2,25 +2,25 @@
 
 #include "remote/service.h"
 
-static const BackgroundScope *currentBackgroundScope = nullptr;
-static ActionScope::Action currentAction;
+static const BackgroundCallScope *currentBackgroundCallScope = nullptr;
+static ActionCallScope::Action currentAction;
 
-BackgroundScope::BackgroundScope(Callback<Fault> failure)
+BackgroundCallScope::BackgroundCallScope(Callback<Fault> failure)
     : onFailure(std::move(failure))
-    , outer(std::exchange(currentBackgroundScope, this))
+    , outer(std::exchange(currentBackgroundCallScope, this))
 {}
 
-BackgroundScope::~BackgroundScope() { currentBackgroundScope = outer; }
+BackgroundCallScope::~BackgroundCallScope() { currentBackgroundCallScope = outer; }
 
 IgnoreFailuresScope::IgnoreFailuresScope()
-    : BackgroundScope({Service::dispatcher(), [](const Fault &) {}})
+    : BackgroundCallScope({Service::dispatcher(), [](const Fault &) {}})
 {}
 
-const BackgroundScope *BackgroundScope::current() { return currentBackgroundScope; }
+const BackgroundCallScope *BackgroundCallScope::current() { return currentBackgroundCallScope; }
 
-ActionScope::ActionScope(const Action &action)
+ActionCallScope::ActionCallScope(const Action &action)
     : previousAction(std::exchange(currentAction, action))
 {}
 
-ActionScope::~ActionScope() { currentAction = previousAction; }
-const ActionScope::Action &ActionScope::current() { return currentAction; }
+ActionCallScope::~ActionCallScope() { currentAction = previousAction; }
+const ActionCallScope::Action &ActionCallScope::current() { return currentAction; }

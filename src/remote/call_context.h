@@ -9,27 +9,27 @@
 // While this object exists, remote calls are sent in the background, for example to look up a guest while the user
 // types. They don't block the window with the busy mask. If such a call fails and its caller has no failure callback,
 // `failure` is called instead of showing an error.
-class BackgroundScope
+class BackgroundCallScope
 {
 public:
-    explicit BackgroundScope(Callback<Fault> failure);
-    // Emits a signal on failure: const BackgroundScope scope(this, &Pricing::queryFailed);
+    explicit BackgroundCallScope(Callback<Fault> failure);
+    // Emits a signal on failure: const BackgroundCallScope scope(this, &Pricing::queryFailed);
     template <class Owner>
-    BackgroundScope(Owner *owner, void (Owner::*failed)(const Fault &fault))
-        : BackgroundScope(Callback<Fault>(owner, [=](const Fault &fault) { (owner->*failed)(fault); }))
+    BackgroundCallScope(Owner *owner, void (Owner::*failed)(const Fault &fault))
+        : BackgroundCallScope(Callback<Fault>(owner, [=](const Fault &fault) { (owner->*failed)(fault); }))
     {}
-    ~BackgroundScope();
-    Q_DISABLE_COPY(BackgroundScope)
+    ~BackgroundCallScope();
+    Q_DISABLE_COPY(BackgroundCallScope)
 
-    static const BackgroundScope *current();
+    static const BackgroundCallScope *current();
     const Callback<Fault> onFailure;
 
 private:
-    const BackgroundScope *const outer;
+    const BackgroundCallScope *const outer;
 };
 
 // While this object exists, remote calls are sent in the background, and their failures are ignored.
-struct IgnoreFailuresScope : BackgroundScope
+struct IgnoreFailuresScope : BackgroundCallScope
 {
     IgnoreFailuresScope();
 };
@@ -37,8 +37,8 @@ struct IgnoreFailuresScope : BackgroundScope
 // Remote calls that are sent while this object exists belong to an action, such as "check in". So do the calls that are
 // sent when their replies arrive. If a call that changes data fails and its caller has no failure callback, the
 // action's failure callback is called:
-//     const ActionScope scope(done.failureCallback());
-class ActionScope
+//     const ActionCallScope scope(done.failureCallback());
+class ActionCallScope
 {
 public:
     struct Action
@@ -48,27 +48,27 @@ public:
         std::shared_ptr<bool> hasSentChange =
             std::make_shared<bool>(false); // set when a call that changes data is sent
     };
-    explicit ActionScope(const Action &action);
-    explicit ActionScope(const Callback<Fault> &failed, const std::shared_ptr<void> &token = {})
-        : ActionScope(Action{failed, token})
+    explicit ActionCallScope(const Action &action);
+    explicit ActionCallScope(const Callback<Fault> &failed, const std::shared_ptr<void> &token = {})
+        : ActionCallScope(Action{failed, token})
     {}
-    ~ActionScope();
-    Q_DISABLE_COPY(ActionScope)
+    ~ActionCallScope();
+    Q_DISABLE_COPY(ActionCallScope)
     static const Action &current();
 
 private:
     const Action previousAction;
 };
 
-// Stores the BackgroundScope and the ActionScope that are active when it is created, so that later code can restore
-// them.
+// Stores the BackgroundCallScope and the ActionCallScope that are active when it is created, so that later code can
+// restore them.
 class CallContext
 {
 public:
     CallContext()
-        : action(ActionScope::current())
+        : action(ActionCallScope::current())
     {
-        if (const auto *background = BackgroundScope::current())
+        if (const auto *background = BackgroundCallScope::current())
             backgroundFailureCallback = background->onFailure;
     }
     // Restores both scopes while this object exists.
@@ -83,15 +83,15 @@ public:
         }
 
     private:
-        const ActionScope action;
-        std::optional<BackgroundScope> background;
+        const ActionCallScope action;
+        std::optional<BackgroundCallScope> background;
     };
     // Returns the failure callback of the scopes. If there is none, the program's general error message reports
     // failures.
     Callback<Fault> failureCallback() const { return backgroundFailureCallback.value_or(action.failureCallback); }
 
 private:
-    ActionScope::Action action;
+    ActionCallScope::Action action;
     std::optional<Callback<Fault>> backgroundFailureCallback;
 };
 

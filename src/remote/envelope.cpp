@@ -40,7 +40,7 @@ QByteArray writePacket(const QString &target, const QString &response, const QBy
 
 struct PacketReader
 {
-    QByteArrayView bytes;
+    QByteArrayView unreadBytes;
     bool isDamaged = false;
 
     template <class T>
@@ -51,11 +51,11 @@ struct PacketReader
     }
     QByteArrayView readBytes(qsizetype size)
     {
-        isDamaged |= size > bytes.size();
+        isDamaged |= size > unreadBytes.size();
         if (isDamaged)
             return {};
-        const auto result = bytes.first(size);
-        bytes = bytes.sliced(size);
+        const auto result = unreadBytes.first(size);
+        unreadBytes = unreadBytes.sliced(size);
         return result;
     }
     QString readText() { return QString::fromUtf8(readBytes(readNumber<quint16>())); }
@@ -77,7 +77,7 @@ struct PacketReader
         case Undefined:
             break;
         case Amf3: {
-            Reader reader(bytes);
+            Reader reader(unreadBytes);
             reader.read();
             isDamaged |= !reader.error().isEmpty();
             readBytes(reader.position());
@@ -91,7 +91,7 @@ struct PacketReader
 
 } // namespace
 
-QString newMessageId() { return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper(); }
+QString createMessageId() { return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper(); }
 
 QByteArray packRequest(const QVariant &message)
 {
@@ -106,10 +106,11 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
     const auto fillHeader = [&](AcknowledgeMessage &reply) {
         reply.correlationId = value(request.message, "messageId").toString();
         reply.destination = value(request.message, "destination").toString();
-        reply.messageId = newMessageId();
+        reply.messageId = createMessageId();
         reply.timestamp = double(QDateTime::currentMSecsSinceEpoch());
         const auto clientId = value(request.message, "headers").toMap().value(clientIdHeader).toString();
-        reply.headers.insert(clientIdHeader, clientId.isEmpty() || clientId == noClientId ? newMessageId() : clientId);
+        reply.headers.insert(clientIdHeader,
+                             clientId.isEmpty() || clientId == noClientId ? createMessageId() : clientId);
     };
     QVariant message;
     const bool isError = resultOrError.metaType() == QMetaType::fromType<ErrorMessage>();
@@ -127,7 +128,7 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
                        QStringLiteral("null"), char(Amf3) + encode(message, Writer::Collections));
 }
 
-Packet unpack(QByteArrayView bytes, const QVariant &message)
+Packet parsePacket(QByteArrayView bytes, const QVariant &message)
 {
     Packet packet;
     packet.message = message;
@@ -149,7 +150,7 @@ Packet unpack(QByteArrayView bytes, const QVariant &message)
         packet.error = QStringLiteral("no packet of the server's format");
         return packet;
     }
-    Reader reader(envelope.bytes);
+    Reader reader(envelope.unreadBytes);
     if (message.isValid())
         reader.read(message.metaType(), packet.message.data());
     else

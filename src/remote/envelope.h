@@ -55,7 +55,7 @@ inline constexpr QLatin1String contentType("application/x-amf");
 inline constexpr QLatin1String clientIdHeader("DSId");
 inline constexpr QLatin1String noClientId("nil");
 
-QString newMessageId();
+QString createMessageId();
 
 struct Packet
 {
@@ -71,6 +71,6 @@ QByteArray packRequest(const QVariant &message);
 // Also fills in the ids and the timestamp of the reply.
 QByteArray packReply(const Packet &request, const QVariant &resultOrError);
 // Converts the message to the type of `message`. If that is invalid, the message keeps the type that was sent.
-Packet unpack(QByteArrayView bytes, const QVariant &message = {});
+Packet parsePacket(QByteArrayView bytes, const QVariant &message = {});
 
 } // namespace amf

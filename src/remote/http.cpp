@@ -97,8 +97,8 @@ QNetworkRequest makeRequest(const QUrl &url, const Options &options)
 
 QString urlForLog(const QUrl &url) { return url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery); }
 
-RunningRequest handleReply(QNetworkReply *reply, ResponseCallback done, const Options &options,
-                           const QIODevice *posted = nullptr)
+RunningRequest watchReply(QNetworkReply *reply, ResponseCallback done, const Options &options,
+                          const QIODevice *posted = nullptr)
 {
     const auto address = urlForLog(reply->url());
     QObject::connect(reply, &QNetworkReply::redirected, reply, [address](const QUrl &to) {
@@ -161,8 +161,8 @@ bool RunningRequest::isAwaitingResponse() const
 RunningRequest get(const QUrl &url, ResponseCallback done, const Options &options)
 {
     qCInfo(log).noquote().nospace() << "加载:" << urlForLog(url) << " 超时设置:" << options.timeout.count();
-    return handleReply(startRequest(options, [&](auto *manager) { return manager->get(makeRequest(url, options)); }),
-                       std::move(done), options);
+    return watchReply(startRequest(options, [&](auto *manager) { return manager->get(makeRequest(url, options)); }),
+                      std::move(done), options);
 }
 
 RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, ResponseCallback done,
@@ -177,7 +177,7 @@ RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteA
     postOptions.needsOwnConnection = postOptions.needsOwnConnection || !postOptions.canBeRepeated;
     auto *reply = startRequest(postOptions, [&](auto *manager) { return manager->post(request, device); });
     device->setParent(reply);
-    return handleReply(reply, std::move(done), options, device);
+    return watchReply(reply, std::move(done), options, device);
 }
 
 RunningRequest postForm(const QUrl &url, const FormFields &fields, ResponseCallback done, const Options &options)

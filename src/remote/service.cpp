@@ -37,7 +37,7 @@ struct PendingCall
     BusyToken busyToken;
     Http::RunningRequest transfer;
     bool isFailureHandled;
-    ActionScope::Action action;
+    ActionCallScope::Action action;
     UserAction userAction = UserAction::current();
     bool isSentAfterWrite = isHandlingWriteReply;
     bool isRetried = false;
@@ -63,7 +63,7 @@ QHash<QString, QList<Callback<>>> abandonedCalls;
 QList<std::shared_ptr<PendingCall>> callsForNextSession;
 bool isSessionLost = false;
 
-void callLater(std::function<void()> function)
+void runInEventLoop(std::function<void()> function)
 {
     QMetaObject::invokeMethod(Service::dispatcher(), std::move(function), Qt::QueuedConnection);
 }
@@ -111,7 +111,7 @@ Fault serverFault(const ErrorMessage &error)
 
 void failCallWithoutSession(const RemoteCall &call)
 {
-    callLater([fault = noSessionFault(call), failure = call.failureCallback] { failure(fault); });
+    runInEventLoop([fault = noSessionFault(call), failure = call.failureCallback] { failure(fault); });
 }
 
 bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
@@ -171,7 +171,7 @@ void abandonCall(const PendingCall &pending, const char *reason)
 
 // Checks the connection while a read-only call waits for its reply. If the server is only slow, it still answers a
 // small request in time. If it doesn't, the connection is broken, and the call fails without waiting for its timeout.
-void watchConnection(const std::shared_ptr<PendingCall> &pending, int attempt = 1)
+void checkConnectionWhileWaiting(const std::shared_ptr<PendingCall> &pending, int attempt = 1)
 {
     const auto findAwaitedCall = [call = std::weak_ptr(pending), transfer = pending->transfer] {
         const auto pending = call.lock();
@@ -187,7 +187,7 @@ void watchConnection(const std::shared_ptr<PendingCall> &pending, int attempt = 
         if (response.status == 0 || mayBeLost)
             abandonCall(*pending, "no sign of an answer");
         else
-            watchConnection(pending, attempt + 1);
+            checkConnectionWhileWaiting(pending, attempt + 1);
     };
     QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [findAwaitedCall, checkReply] {
         if (const auto pending = findAwaitedCall())
@@ -206,7 +206,7 @@ void postCall(const std::shared_ptr<PendingCall> &pending)
                     .isInBackground = pending->call.options.testFlag(NoBusyMask),
                     .canBeRepeated = pending->isReadOnly() && !pending->isRetried});
     if (pending->isReadOnly())
-        watchConnection(pending);
+        checkConnectionWhileWaiting(pending);
 }
 
 void handleReply(const QString &id, const Http::Response &response)
@@ -232,7 +232,7 @@ void handleReply(const QString &id, const Http::Response &response)
     std::optional<Fault> fault;
     if (!response)
         fault = faultFromHttpResponse(response);
-    else if (packet = amf::unpack(response.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
+    else if (packet = amf::parsePacket(response.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
         fault = connectionFault("Server.Acknowledge.Failed", pending->endpoint + QLatin1String(": ") + packet.error);
     const auto reply = packet.message.value<ErrorMessage>();
     if (!fault && packet.isErrorReply())
@@ -269,7 +269,7 @@ void handleReply(const QString &id, const Http::Response &response)
                             pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
     if (fault)
         return failCall(pending, *fault);
-    const ActionScope action(pending->action.failureCallback, pending->action.pendingCallsToken);
+    const ActionCallScope action(pending->action.failureCallback, pending->action.pendingCallsToken);
     const void *const body = type.isValid() ? reply.body.constData() : &reply.body;
     pending->call.successCallback.call(&body);
 }
@@ -362,7 +362,7 @@ void Service::send(RemoteCall call)
     if (currentCallRecorder)
         currentCallRecorder->calls << RemoteCall{
             call.destination, call.operation, call.options, call.arguments, {}, {}, {}, call.endpoint};
-    if (const auto *background = BackgroundScope::current()) {
+    if (const auto *background = BackgroundCallScope::current()) {
         call.options |= NoBusyMask;
         if (!call.failureCallback)
             call.failureCallback = background->onFailure;
@@ -374,9 +374,9 @@ void Service::send(RemoteCall call)
                         : !facade.endpoint.isEmpty() ? facade.endpoint
                                                      : RemoteConn::endpoint();
     pending->isFailureHandled = bool(call.failureCallback);
-    pending->action = ActionScope::current();
+    pending->action = ActionCallScope::current();
     auto &message = pending->message;
-    message.messageId = amf::newMessageId();
+    message.messageId = amf::createMessageId();
     message.destination = call.destination;
     message.operation = call.operation;
     message.headers = makeMessageHeaders(call.options, pending->endpoint);
@@ -392,7 +392,7 @@ void Service::send(RemoteCall call)
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
         auto fault = noSessionFault(pending->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
-        return callLater([pending, fault] { failCall(pending, fault); });
+        return runInEventLoop([pending, fault] { failCall(pending, fault); });
     }
     startCall(pending);
 }

@@ -39,7 +39,7 @@ class ActionsTest : public QObject
 
     const QList<Action<RoomSelection>> table{
         {.caption = "Check out",
-         .keys = 'O',
+         .shortcut = 'O',
          .isEnabled = [](const RoomSelection &c) { return !c.rooms.isEmpty(); },
          .permission = "act!checkout",
          .refusalReason = [](const RoomSelection &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
@@ -59,7 +59,7 @@ class ActionsTest : public QObject
          .isShown = [](const RoomSelection &c) { return c.rooms != QStringList("805"); },
          .isEnabledInHistory = true,
          .execute = [this](const RoomSelection &, const CompletionHandler &) { calledActions << "print"; }},
-        {.caption = "Remark", .keys = 'R', .makeFormTile = [] { return new Remark; }},
+        {.caption = "Remark", .shortcut = 'R', .makeFormTile = [] { return new Remark; }},
     };
 
     static void logIn(const QString &rights)
@@ -192,10 +192,10 @@ private Q_SLOTS:
         connect(&dialogActions, &ActionList::actionFinished, this, [&] { ++reloadCount; });
         dialogActions.run("Use");
         dialog->defaultButton()->click();
-        alert(window)->dismiss();
+        alert(window)->closeWithoutAnswer();
         dialog->defaultButton()->click();
         QVERIFY2(alert(window) && requestCount == 1, "a second click must not send the request again");
-        alert(window)->dismiss();
+        alert(window)->closeWithoutAnswer();
         QTest::keyClick(dialog, Qt::Key_Escape);
         QCOMPARE(reloadCount, 3);
         QVERIFY(!alert(window));
@@ -279,7 +279,7 @@ private Q_SLOTS:
                           .columns = {{"id", "id"}}});
         auto *actions = new SelectedRowActions(list,
                                                {{.caption = "check_in",
-                                                 .keys = 'I',
+                                                 .shortcut = 'I',
                                                  .execute =
                                                      [&](const QVariant &guest, const CompletionHandler &done) {
                                                          arrivals.removeOne(guest);

@@ -41,7 +41,7 @@ struct TestScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
-    void saveToTray() override { isInTray = true; }
+    void saveToTray() override { wasSavedToTray = true; }
     QString memberSearchPurpose() const override { return "account"; }
     void confirmLeave(const Callback<> &go) override
     {
@@ -50,7 +50,7 @@ struct TestScreen : HistroyClient
     }
 
     int page = 0;
-    static inline bool isInTray = false;
+    static inline bool wasSavedToTray = false;
     static inline bool refusesToLeave = false; // the user refuses to discard unsaved work
 };
 
@@ -264,7 +264,8 @@ private Q_SLOTS:
         Column{grid}.attachTo(&window);
         grid->setRows(QVariantList{QVariantMap{{"code", "A"}}, QVariantMap{{"code", "B"}}});
         QStringList opened;
-        connect(grid, &Grid::rowPicked, &window, [&](const QVariant &row) { opened << value(row, "code").toString(); });
+        connect(grid, &Grid::rowActivated, &window,
+                [&](const QVariant &row) { opened << value(row, "code").toString(); });
         connect(grid, &Grid::rowsSelected, &window, [] { UserAuthTempFacadeService::findUserAuthByCode("x", {}); });
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -349,7 +350,7 @@ private Q_SLOTS:
         EventLocator::listen(EventTypes::SWITCH_WINDOW, view.get(),
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
-        mainWindowHooks.hasUnsavedWork = [] { return TestScreen::isInTray; };
+        mainWindowHooks.hasUnsavedWork = [] { return TestScreen::wasSavedToTray; };
         mainWindowHooks.openTray = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             pressKey(Qt::Key_F12);
@@ -361,7 +362,7 @@ private Q_SLOTS:
         mainWindowHooks.hasUnsavedWork = [] { return false; };
         TestScreen::refusesToLeave = true;
         pressKey(Qt::Key_F12);
-        closeProgram();
+        requestProgramExit();
         QVERIFY(commands.isEmpty() && !isTextVisible(Language::text("system_not_check_out_program")));
         TestScreen::refusesToLeave = false;
         pressKey(Qt::Key_F12);

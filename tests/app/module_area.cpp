@@ -23,7 +23,7 @@ struct TestScreen : HistroyClient
     void opened() override { ++openCount; }
 
     bool restartsWhenReopened() const override { return page == 7; }
-    Num unsavedTrayItemId() const override { return trayItemId; }
+    Num unsavedRecordTrayId() const override { return trayItemId; }
     bool isRecordEditor() const override { return trayItemId.isSet(); }
 
     Num trayItemId;

@@ -27,7 +27,7 @@ class PoliceReportingTest : public QObject
     Q_OBJECT
 
     QTemporaryDir temporaryFolder;
-    QWidget window;
+    QWidget mainWindow;
 
     static void logIn(int hotel)
     {
@@ -45,9 +45,9 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        window.resize(1024, 768);
-        window.show();
-        new NoticeBar(&window);
+        mainWindow.resize(1024, 768);
+        mainWindow.show();
+        new NoticeBar(&mainWindow);
         PoliceReporting::start();
     }
 
@@ -158,10 +158,10 @@ private Q_SLOTS:
         Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
                        {this, [&](const Http::Response &) { isFailureSimulated = true; }});
         QTRY_VERIFY(isFailureSimulated);
-        PoliceReporting::storeReport("CHECKIN", 1001)();
+        PoliceReporting::storeReportForServer("CHECKIN", 1001)();
         const auto notice = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
         const auto isNoticeShown = [&] {
-            const auto labels = window.findChildren<QLabel *>();
+            const auto labels = mainWindow.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(),
                                [&](const QLabel *label) { return label->text().endsWith(notice); });
         };
@@ -171,7 +171,7 @@ private Q_SLOTS:
         // The session expires before the report is sent. The report is kept.
         hotel.sessions.clear();
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
-        PoliceReporting::storeReport("GUESTCHGIN", 1001)();
+        PoliceReporting::storeReportForServer("GUESTCHGIN", 1001)();
         QTRY_VERIFY(!serviceErrors.isEmpty());
         QCOMPARE(pendingCount(), 2);
 
@@ -181,26 +181,27 @@ private Q_SLOTS:
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
         QTRY_COMPARE(pendingCount(), 0);
         QVERIFY(!isNoticeShown());
-        QCOMPARE(hotel.database.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(),
-                 2);
+        QCOMPARE(
+            hotel.database.queryValue("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(),
+            2);
 
         // The next user logs in while a report is being sent. A guest who is changed meanwhile is reported again.
         hotel.database.run("delete from police_report");
         const auto reportCount = [&](int stay) {
-            return hotel.database.cell("select count(*) from police_report where accnt = ?", {stay}).toInt();
+            return hotel.database.queryValue("select count(*) from police_report where accnt = ?", {stay}).toInt();
         };
         for (const int stay : {1002, 1003}) {
             bool isDelaySimulated = false;
             Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=slow"), {},
                            {this, [&](const Http::Response &) { isDelaySimulated = true; }});
             QTRY_VERIFY(isDelaySimulated);
-            PoliceReporting::storeReport("GUESTCHGIN", stay)();
+            PoliceReporting::storeReportForServer("GUESTCHGIN", stay)();
             QTRY_COMPARE(reportCount(stay), 1);
         }
         UserManager::clearUserManager();
         logInToHotel();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
-        PoliceReporting::storeReport("GUESTCHGIN", 1003)();
+        PoliceReporting::storeReportForServer("GUESTCHGIN", 1003)();
         QTRY_COMPARE(pendingCount(), 0);
         QCOMPARE(reportCount(1002), 1);
         QCOMPARE(reportCount(1003), 2);

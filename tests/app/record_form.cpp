@@ -26,32 +26,33 @@ using RateSaveCallback = RecordStore<CodeRatecode>::SaveCallback;
 struct RateScreen : RecordScreen<CodeRatecode>
 {
     RateScreen()
-        : RecordScreen({.source = [](const ListQuery &, const ListCallback &show) { show(toVariantRows(storedRates)); },
-                        .columns = {{"code", "code", 90}}},
-                       {.fields = {{"code", "code", new QLineEdit,
-                                    FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
-                                   {"descript", "descript", new QLineEdit},
-                                   {"dateBegin", "begin_date", new DateField},
-                                   {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin"}}}},
-                        .newRecord = [] { return CodeRatecode(); },
-                        .recordStore = {.find =
-                                            [](const CodeRatecode &shown, const auto &reply) {
-                                                if (losesReplies)
-                                                    return;
-                                                const auto *rate = findStoredRate(shown);
-                                                reply(rate ? std::optional(*rate) : std::nullopt);
-                                            },
-                                        .add =
-                                            [](const CodeRatecode &typed, const RateSaveCallback &saved) {
-                                                storedRates << typed;
-                                                storedRates.last().id = 7;
-                                                replyContainsNewId ? saved.operator Callback<Num>()(7) : saved();
-                                            },
-                                        .change =
-                                            [](const CodeRatecode &typed, const RateSaveCallback &saved) {
-                                                *findStoredRate(typed) = typed;
-                                                saved();
-                                            }}})
+        : RecordScreen(
+              {.source = [](const ListQuery &, const ListCallback &show) { show(toVariantRows(storedRates)); },
+               .columns = {{"code", "code", 90}}},
+              {.fields = {{"code", "code", new QLineEdit,
+                           FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
+                          {"descript", "descript", new QLineEdit},
+                          {"dateBegin", "begin_date", new DateField},
+                          {"dateEnd", "end_date", new DateField, FieldRules{.rangeStartField = {"dateBegin"}}}},
+               .createRecord = [] { return CodeRatecode(); },
+               .recordStore = {.find =
+                                   [](const CodeRatecode &shown, const auto &reply) {
+                                       if (losesReplies)
+                                           return;
+                                       const auto *rate = findStoredRate(shown);
+                                       reply(rate ? std::optional(*rate) : std::nullopt);
+                                   },
+                               .add =
+                                   [](const CodeRatecode &typed, const RateSaveCallback &saved) {
+                                       storedRates << typed;
+                                       storedRates.last().id = 7;
+                                       replyContainsNewId ? saved.operator Callback<Num>()(7) : saved();
+                                   },
+                               .change =
+                                   [](const CodeRatecode &typed, const RateSaveCallback &saved) {
+                                       *findStoredRate(typed) = typed;
+                                       saved();
+                                   }}})
     {}
     using RecordScreen::form;
     using RecordScreen::list;

@@ -32,7 +32,7 @@ class TrayTest : public QObject
         item.isSaved = saved;
         return item;
     }
-    static QString joinedLabels(TrayManager &tray)
+    static QString joinItemLabels(TrayManager &tray)
     {
         QStringList joinedLabels;
         for (const auto &item : tray.trayStack())
@@ -54,11 +54,11 @@ private Q_SLOTS:
         for (int id : {1, 2, 3})
             tray.addTray(makeItem(id, QString::number(id)));
         tray.addTray(makeItem(1, "1b"));
-        QCOMPARE(joinedLabels(tray), "1b 3 2");
+        QCOMPARE(joinItemLabels(tray), "1b 3 2");
         QCOMPARE(tray.removeTray(3)->label, "3");
         QVERIFY(!tray.removeTray(3));
         QVERIFY(!tray.removeTray({}));
-        QCOMPARE(joinedLabels(tray), "1b 2");
+        QCOMPARE(joinItemLabels(tray), "1b 2");
     }
 
     void unsavedWorkStaysUntilSavedOrDiscarded()
@@ -79,7 +79,7 @@ private Q_SLOTS:
             QVERIFY(tray.hasUnsavedItems());
         }
         TrayManager afterRestart;
-        QCOMPARE(joinedLabels(afterRestart), "1208");
+        QCOMPARE(joinItemLabels(afterRestart), "1208");
         QVERIFY(afterRestart.trayStack()[0] == unsaved);
         QVERIFY(afterRestart.retrieveTray(unsaved.id).value<FMasterDto>() == stay);
 
@@ -94,7 +94,7 @@ private Q_SLOTS:
 
         afterRestart.removeTray(unsaved.id);
         QVERIFY(!afterRestart.hasUnsavedItems());
-        QCOMPARE(joinedLabels(*std::make_unique<TrayManager>()), "");
+        QCOMPARE(joinItemLabels(*std::make_unique<TrayManager>()), "");
     }
 
     void changesByOtherProcessAreShown()
@@ -102,10 +102,10 @@ private Q_SLOTS:
         TrayManager thisTray, otherTray;
         thisTray.addTray(makeItem(1, "1"));
         thisTray.addTray(makeItem(2, "2"));
-        QCOMPARE(joinedLabels(otherTray), "2 1");
+        QCOMPARE(joinItemLabels(otherTray), "2 1");
         otherTray.removeTray(1);
         otherTray.addTray(makeItem(3, "3"));
-        QCOMPARE(joinedLabels(thisTray), "3 2");
+        QCOMPARE(joinItemLabels(thisTray), "3 2");
         QVERIFY(!thisTray.removeTray(1));
     }
 
@@ -125,16 +125,16 @@ private Q_SLOTS:
         TrayManager tray;
         tray.addTray(makeItem(1, "amy's"));
         logIn("BOB");
-        QCOMPARE(joinedLabels(tray), "");
+        QCOMPARE(joinItemLabels(tray), "");
         tray.addTray(makeItem(1, "bob's"));
         logIn("AMY", 10);
-        QCOMPARE(joinedLabels(tray), "");
+        QCOMPARE(joinItemLabels(tray), "");
         UserManager::clearUserManager();
         QVERIFY(!tray.hasUnsavedItems());
         logIn("AMY");
-        QCOMPARE(joinedLabels(tray), "amy's");
+        QCOMPARE(joinItemLabels(tray), "amy's");
         logIn("BOB");
-        QCOMPARE(joinedLabels(tray), "bob's");
+        QCOMPARE(joinItemLabels(tray), "bob's");
     }
 };
 

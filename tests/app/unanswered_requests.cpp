@@ -29,7 +29,7 @@ class UnansweredRequestsTest : public QObject
     // Posts a payment or a charge, as from a newly opened form. Returns the fault if that fails.
     std::optional<Fault> postLineFromNewForm(const char *paymentOrChargeCode, double amount,
                                              const QString &article = {}, const QList<Num> &settledLines = {},
-                                             const QDateTime &formOpenedAt = newTimestamp(),
+                                             const QDateTime &formOpenedAt = createUniqueTimestamp(),
                                              const QString &phoneCode = {})
     {
         Account line;
@@ -54,7 +54,8 @@ class UnansweredRequestsTest : public QObject
     int postedLineCount(double amount) const
     {
         return hotel->database
-            .cell("select count(*) from account where accnt = ? and pay + charge = ?", {stayId.toDouble(), amount})
+            .queryValue("select count(*) from account where accnt = ? and pay + charge = ?",
+                        {stayId.toDouble(), amount})
             .toInt();
     }
     // Whether the client has marked the payment as done. This happens a moment after the server has stored it.
@@ -72,20 +73,21 @@ private Q_SLOTS:
         hotel->database.run("update code_transaction set code_tag = '2000' where code = '9310'");
         QVERIFY(fetchCodeTables());
         PendingTask::retryDelay = std::chrono::milliseconds(50);
-        PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
-        stayId = hotel->database.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
-        lastFolioLineBeforeTest = hotel->database.cell("select max(id) from account");
+        PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::seconds(0);
+        stayId = hotel->database.queryValue("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
+        lastFolioLineBeforeTest = hotel->database.queryValue("select max(id) from account");
     }
 
     // Each payment must have its own voucher number.
     void cleanup()
     {
-        QCOMPARE(hotel->database
-                     .cell("select group_concat(pay) from account a where id > ?1 and pay <> 0 and split_flag <> 'T' "
-                           "and (ta_no = '' or exists (select 1 from account where ta_no = a.ta_no and id <> a.id))",
-                           {lastFolioLineBeforeTest})
-                     .toString(),
-                 "");
+        QCOMPARE(
+            hotel->database
+                .queryValue("select group_concat(pay) from account a where id > ?1 and pay <> 0 and split_flag <> 'T' "
+                            "and (ta_no = '' or exists (select 1 from account where ta_no = a.ta_no and id <> a.id))",
+                            {lastFolioLineBeforeTest})
+                .toString(),
+            "");
     }
 
     void repeatedPostingAsksWhetherToPostTwice()
@@ -116,7 +118,7 @@ private Q_SLOTS:
         QVERIFY(postLineFromNewForm("2020", 66));
         const auto faultOfNextPosting = postLineFromNewForm("2020", 67);
         QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadySentFault(*faultOfNextPosting) &&
-                     !PendingRequest::isAlreadySentDuplicateFault(*faultOfNextPosting),
+                     !PendingRequest::isDuplicateOfProcessedRequest(*faultOfNextPosting),
                  "the earlier posting arrived, but this one is still to be sent");
         QVERIFY(!postLineFromNewForm("2020", 67));
 
@@ -127,20 +129,20 @@ private Q_SLOTS:
         for (const auto &[code, article, expectedPostings] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
             failNextCall(*hotel, "saveAccount", "cut");
             failNextCall(*hotel, "listAccountByAccnt", "fail");
-            const auto formOpenedAt = newTimestamp();
+            const auto formOpenedAt = createUniqueTimestamp();
             const auto lostReplyFault = postLineFromNewForm("2020", 58, "WATER", {}, formOpenedAt);
             QVERIFY(lostReplyFault);
-            QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
+            QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).wasFoundOnServer());
             QVERIFY(bar.isHidden());
             QVERIFY2(!postLineFromNewForm(code, 58, article), code);
             QCOMPARE(postedLineCount(58), expectedPostings);
             // The user repeats the posting whose reply was lost. It must not be charged twice.
             const bool isRepeatedInSameForm = expectedPostings == 2;
-            const auto repetitionFault =
-                postLineFromNewForm("2020", 58, "WATER", {}, isRepeatedInSameForm ? formOpenedAt : newTimestamp());
+            const auto repetitionFault = postLineFromNewForm(
+                "2020", 58, "WATER", {}, isRepeatedInSameForm ? formOpenedAt : createUniqueTimestamp());
             QVERIFY(isRepeatedInSameForm
                         ? !repetitionFault
-                        : repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault));
+                        : repetitionFault && PendingRequest::isDuplicateOfProcessedRequest(*repetitionFault));
             QCOMPARE(postedLineCount(58), expectedPostings);
         }
         // The replies to two postings are lost. If the user repeats the postings, both are recognized as duplicates.
@@ -149,12 +151,12 @@ private Q_SLOTS:
             failNextCall(*hotel, "listAccountByAccnt", "fail");
             const auto lostReplyFault = postLineFromNewForm("2020", amount);
             QVERIFY(lostReplyFault);
-            QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
+            QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).wasFoundOnServer());
         }
         QVERIFY(!postLineFromNewForm("2020", 63));
         for (const int amount : {61, 62}) {
             const auto repetitionFault = postLineFromNewForm("2020", amount);
-            QVERIFY(repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault));
+            QVERIFY(repetitionFault && PendingRequest::isDuplicateOfProcessedRequest(*repetitionFault));
             QCOMPARE(postedLineCount(amount), 1);
         }
 
@@ -191,7 +193,7 @@ private Q_SLOTS:
             arrivedPayment.save();
             const auto fault = postLineFromNewForm("9000", 112);
             QVERIFY(fault && PendingRequest::isAlreadySentFault(*fault));
-            QCOMPARE(PendingRequest::isAlreadySentDuplicateFault(*fault), isDuplicate);
+            QCOMPARE(PendingRequest::isDuplicateOfProcessedRequest(*fault), isDuplicate);
             QCOMPARE(fault->faultString.contains("(ANN)"), otherUser != user);
             QCOMPARE(postedLineCount(112), expectedPostings);
             QVERIFY(!postLineFromNewForm("9000", 112));
@@ -212,7 +214,7 @@ private Q_SLOTS:
             arrivedPayment.foundAt = isFound ? QDateTime::currentDateTime() : QDateTime();
             arrivedPayment.save();
             bool isReversed = false;
-            FolioChanges::sendLineChanges({line}, "Cash", newTimestamp(),
+            FolioChanges::sendLineChanges({line}, "Cash", createUniqueTimestamp(),
                                           [](const Callback<> &done, const Callback<Fault> &) { done(); },
                                           {this, [&] { isReversed = true; }}, {});
             QTRY_VERIFY(isReversed);
@@ -236,7 +238,7 @@ private Q_SLOTS:
         QTest::qWait(500); // a new notice ignores clicks at first
         bar.findChild<QPushButton *>()->click();
         QTRY_VERIFY(!tray.hasUnsavedItems());
-        QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = 'Rolf Late'"), 1);
+        QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where name = 'Rolf Late'"), 1);
     }
 
     // The reply to a payment for some folio lines was lost. If the user pays the same lines again, the lost payment is
@@ -249,7 +251,7 @@ private Q_SLOTS:
                                                  hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
         };
         const auto paymentLine = [&](double amount) {
-            return Num(hotel->database.cell("select id from account where pay = ?", {amount}).toDouble());
+            return Num(hotel->database.queryValue("select id from account where pay = ?", {amount}).toDouble());
         };
         failNextCall(*hotel, "saveAccount", "cut");
         failNextCall(*hotel, "listAccountByAccnt", "fail");
@@ -261,7 +263,7 @@ private Q_SLOTS:
         QVERIFY(!postLineFromNewForm("9000", 35, {}, {beer}));
         QVERIFY(!postLineFromNewForm("9000", 36, {}, QList{minibar} + lostPaymentLines));
         const auto repetitionFault = postLineFromNewForm("9000", 35, {}, QList{minibar} + lostPaymentLines);
-        QVERIFY(repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault));
+        QVERIFY(repetitionFault && PendingRequest::isDuplicateOfProcessedRequest(*repetitionFault));
         QCOMPARE(postedLineCount(35), 2);
 
         // The earlier payment never arrived, so it is sent before the next one.
@@ -324,22 +326,24 @@ private Q_SLOTS:
                 const QString phoneCode = isOnPhone ? "280000000000000001" : "";
                 failNextCall(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
                 failNextCall(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
-                const auto formOpenedAt = newTimestamp();
+                const auto formOpenedAt = createUniqueTimestamp();
                 const auto lostReplyFault = postLineFromNewForm(code, ++amount, {}, {}, formOpenedAt, phoneCode);
                 QVERIFY(lostReplyFault);
-                QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
+                QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).wasFoundOnServer());
                 if (wasSentAgain) // resent from the notice bar
                     PendingRequest::find(*lostReplyFault).value(0).markDoneWithoutReply();
                 if (changePayment)
                     changePayment(amount);
                 const auto totalPaid = [&] {
-                    return hotel->database.cell("select total(pay) from account where accnt = ?", {stayId.toDouble()})
+                    return hotel->database
+                        .queryValue("select total(pay) from account where accnt = ?", {stayId.toDouble()})
                         .toDouble();
                 };
                 const auto totalBefore = totalPaid();
-                const auto repetitionFault = postLineFromNewForm(
-                    repeatedCode, amount, {}, {}, isRepeatedInSameForm ? formOpenedAt : newTimestamp(), phoneCode);
-                QCOMPARE(repetitionFault && PendingRequest::isAlreadySentDuplicateFault(*repetitionFault),
+                const auto repetitionFault =
+                    postLineFromNewForm(repeatedCode, amount, {}, {},
+                                        isRepeatedInSameForm ? formOpenedAt : createUniqueTimestamp(), phoneCode);
+                QCOMPARE(repetitionFault && PendingRequest::isDuplicateOfProcessedRequest(*repetitionFault),
                          isStillPosted && !isRepeatedInSameForm);
                 QCOMPARE(totalPaid(), isStillPosted ? totalBefore : totalBefore + amount);
             }

@@ -5,7 +5,7 @@
 #include <QTest>
 
 inline constexpr CommonEvent<QString, int> roomChangedEvent{"roomChanged"};
-inline constexpr CommonEvent<> closedEvent{"closed"};
+inline constexpr CommonEvent<> eventWithoutArguments{"closed"};
 inline constexpr CommonEvent<> broadcastEvent{"news", true};
 
 class EventBusTest : public QObject
@@ -57,16 +57,16 @@ private Q_SLOTS:
         QStringList errors;
         setUncaughtErrorHandler([&](const QString &error) { errors << error; });
         EventLocator::listen(roomChangedEvent, &other, recordingHandler("a"));
-        EventLocator::listen(closedEvent, window.get(), [&] {
+        EventLocator::listen(eventWithoutArguments, window.get(), [&] {
             EventLocator::dispatchEvent(roomChangedEvent, "101", 1);
             window.reset();
             throw std::runtime_error("lost");
         });
-        EventLocator::dispatchEvent(closedEvent);
+        EventLocator::dispatchEvent(eventWithoutArguments);
         setUncaughtErrorHandler({});
         QCOMPARE(receivedEvents, QStringList{"a1011"});
         QCOMPARE(errors, QStringList{"lost"});
-        QVERIFY(!EventLocator::hasEventListener(closedEvent));
+        QVERIFY(!EventLocator::hasEventListener(eventWithoutArguments));
     }
 };
 

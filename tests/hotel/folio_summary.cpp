@@ -120,7 +120,9 @@ private Q_SLOTS:
 
     void cardNumbersAreHidden()
     {
-        const auto shownRemark = [](const char *remark) { return displayRemark(QVariantMap{{"taRemark", remark}}); };
+        const auto shownRemark = [](const char *remark) {
+            return reasonAndRemarkText(QVariantMap{{"taRemark", remark}});
+        };
         QCOMPARE(shownRemark("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
         QCOMPARE(shownRemark("A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223 by wife"),
                  "****2222 700001 by wife");
@@ -142,9 +144,9 @@ private Q_SLOTS:
             for (const QString remark : {"", "by wife; 43.00"}) {
                 const auto original = LineRemark::parse(LineRemark{terminalData, remark}.fullText());
                 QCOMPARE(original.maskedText(), remark);
-                QCOMPARE(original.withEditedText(remark), original.fullText());
+                QCOMPARE(original.fullTextAfterEdit(remark), original.fullText());
                 QVERIFY(original.fullText().startsWith(terminalData));
-                const auto edited = LineRemark::parse(original.withEditedText("for 703"));
+                const auto edited = LineRemark::parse(original.fullTextAfterEdit("for 703"));
                 QCOMPARE(edited.terminalText, terminalData);
                 QCOMPARE(edited.userText, "for 703");
             }

@@ -16,7 +16,7 @@ private Q_SLOTS:
     {
         FakeHttpServer server;
         server.createReply = [](const QByteArray &, const QByteArray &body) {
-            const auto request = amf::unpack(body);
+            const auto request = amf::parsePacket(body);
             const auto text = value(request.message, "body").toList().value(0).toString();
             return FakeHttpServer::response(amf::packReply(request, text == "标准间" ? "Standard room" : ""));
         };

@@ -84,9 +84,9 @@ private Q_SLOTS:
                                               : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
                                                                          DateUtils::formatDate(dayFromNow(begins)));
         setHotelOption("member", "validate_card_date", "T");
-        QCOMPARE(MivoUtil::cardUseError(card, now), expected);
+        QCOMPARE(MivoUtil::memberCardUseError(card, now), expected);
         setHotelOption("member", "validate_card_date", "F");
-        QCOMPARE(MivoUtil::cardUseError(card, now), fault == "list_mem_has_end" ? QString() : expected);
+        QCOMPARE(MivoUtil::memberCardUseError(card, now), fault == "list_mem_has_end" ? QString() : expected);
     }
 
     void rateCodesOfCardLevelAreJoined()

@@ -74,8 +74,8 @@ private Q_SLOTS:
 
     void firstFlagHoldsAttachmentCount()
     {
-        QCOMPARE(withAttachmentCount("0010", 12), "*010");
-        QCOMPARE(withAttachmentCount("", 3), "3");
+        QCOMPARE(marksWithAttachmentCount("0010", 12), "*010");
+        QCOMPARE(marksWithAttachmentCount("", 3), "3");
     }
 
     void numbersAreFormattedAndParsed()

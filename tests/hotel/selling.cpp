@@ -48,9 +48,10 @@ private Q_SLOTS:
         const auto text = QuotaDay{12, 3, false}.toText();
         QCOMPARE(text.indexOf(u'T'), 53);
         const auto day = QuotaDay::parse(text);
-        QVERIFY(day && day->soldText() == "3/12" && !day->isOpen);
+        QVERIFY(day && day->soldAndTotalText() == "3/12" && !day->isOpen);
         const auto quotaWithTextColumns = QuotaDay::parse(QString("12|3|OPEN").leftJustified(53) + 'T');
-        QVERIFY(quotaWithTextColumns && quotaWithTextColumns->soldText() == "?" && quotaWithTextColumns->isOpen);
+        QVERIFY(quotaWithTextColumns && quotaWithTextColumns->soldAndTotalText() == "?" &&
+                quotaWithTextColumns->isOpen);
         QVERIFY(!QuotaDay::parse(text.left(53)));
         QVERIFY(!QuotaDay::parse({}));
     }
@@ -76,7 +77,7 @@ private Q_SLOTS:
             toRecord<MarketActivityHotelLimit>(typed.toRecords("activityBeginDatetime", "activityEndDatetime")[0]);
         QVERIFY(!quotaOfHotel.w2.isNull() && !quotaOfHotel.w2Value.isNull() && quotaOfHotel.w5.isNull());
         const auto quota = QVariant::fromValue(quotaOfHotel);
-        QCOMPARE(QuotaInput::toWeekdays(quota)["w1"], "*|0.9");
+        QCOMPARE(QuotaInput::weekdaysFromQuota(quota)["w1"], "*|0.9");
         QVERIFY(quotaText(quota, 1).startsWith("*0.9\n") && quotaText(quota, 5).isEmpty());
         QVERIFY(QuotaInput({"SK", typed.periods, {}}).toRecords("beginDatetime", "endDatetime").isEmpty());
     }
@@ -144,15 +145,15 @@ private Q_SLOTS:
 
         QStringList texts;
         for (const auto &day :
-             onlineAvailabilityCalendar({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
+             createAvailabilityCalendar({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
             texts << day.price + day.priceColor;
         QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
 
-        const auto rules = createAvailabilityRecords(product, {}, {}, false, {{"1", 4}, {"3", 0}});
+        const auto rules = buildWeekdayAvailability(product, {}, {}, false, {{"1", 4}, {"3", 0}});
         QCOMPARE(rules.size(), 2);
         QCOMPARE(rules[0].weekDay + rules[0].saleNum + rules[0].changeType, "24D");
         QCOMPARE(rules[1].weekDay + rules[1].setNum, "40");
-        const auto closed = createAvailabilityRecords(product, {}, {}, true, {{"0", "T"}});
+        const auto closed = buildWeekdayAvailability(product, {}, {}, true, {{"0", "T"}});
         QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
     }
 

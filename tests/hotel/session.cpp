@@ -135,7 +135,8 @@ private Q_SLOTS:
             dto.hotel->code = hotel;
             UserManager::setToken("t");
             UserManager::setLoginReply(dto);
-            return SealedStore::loadAll(hotelStorePath("card payments")) + SealedStore::loadAll(userStorePath());
+            return SealedStore::loadValuesOfOwner(hotelStorePath("card payments")) +
+                   SealedStore::loadValuesOfOwner(userStorePath());
         };
         const QVariantList allData{"paid", "parked"};
         QCOMPARE(loadAfterLogin("EAST"), allData);

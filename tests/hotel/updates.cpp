@@ -80,7 +80,7 @@ private Q_SLOTS:
         QVERIFY(!chain->mayLogIn());
         chain->declineUpdate();
         QVERIFY(!chain->mayLogIn());
-        chain->checkRequiredUpdates();
+        chain->offerPostponedUpdates();
         QCOMPARE(chain->phase(), UpdateChain::Offered);
         resourceStep.updateStaysPending = true;
         chain->acceptUpdate();
@@ -99,7 +99,7 @@ private Q_SLOTS:
         chain->checkVersion();
         QCOMPARE(installerStep.updateCount, 0);
         UserManager::clearUserManager();
-        chain->checkRequiredUpdates();
+        chain->offerPostponedUpdates();
         QCOMPARE(installerStep.updateCount, 1);
     }
 

@@ -87,10 +87,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QVERIFY(journey.waitForText("****2222 700000"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(
-            hotel.cell("select total(charge) || '/' || total(pay) from account where accnt = 10091 and close_id > 0")
-                .toString(),
-            "10.0/10.0");
+        QCOMPARE(hotel
+                     .queryValue(
+                         "select total(charge) || '/' || total(pay) from account where accnt = 10091 and close_id > 0")
+                     .toString(),
+                 "10.0/10.0");
     }
 
     void powerFailureDoesNotChargeCardTwice_data()
@@ -131,7 +132,7 @@ private Q_SLOTS:
         };
         const auto isSalePosted = [&] {
             return HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                       .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") ==
+                       .queryValue("select total(charge) || '/' || total(pay) from account where accnt = 10091") ==
                    expectedSums;
         };
         QVERIFY(journey.setDeviceBehaviour("301", terminalState) && journey.logIn("zhou") && sellArticles("2"));
@@ -169,11 +170,12 @@ private Q_SLOTS:
         hotel.run("update account set ta_no = ? where id = 1", {QDate::currentDate().toString("yyMMdd0001")});
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
-        QTRY_COMPARE(hotel
-                         .cell("select total(charge) || '/' || total(pay) || ' ' || substr(max(ta_no), 7) from account "
-                               "where accnt = 10091 and close_id > 0")
-                         .toString(),
-                     "15.0/15.0 0002");
+        QTRY_COMPARE(
+            hotel
+                .queryValue("select total(charge) || '/' || total(pay) || ' ' || substr(max(ta_no), 7) from account "
+                            "where accnt = 10091 and close_id > 0")
+                .toString(),
+            "15.0/15.0 0002");
     }
 
     // The article code is wrong, the server rejects the sale, and the member's card requires a password.
@@ -251,7 +253,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("15.00"));
         journey.takeScreenshot("sold");
         const auto cardBalance = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                                     .cell("select pay - charge from card_sum where card_no = 'V80002'");
+                                     .queryValue("select pay - charge from card_sum where card_no = 'V80002'");
         QCOMPARE(cardBalance.toInt(), 785);
     }
 };

@@ -51,8 +51,8 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("sign_complete")));
         journey.takeScreenshot("signed");
-        QVERIFY(hotel.cell("select substr(extra_flag, 20, 1) from master_base where rmno = '807' and sta = 'I'") ==
-                "1");
+        QVERIFY(hotel.queryValue(
+                    "select substr(extra_flag, 20, 1) from master_base where rmno = '807' and sta = 'I'") == "1");
 
         journey.pressKey("Alt+P");
         QTRY_COMPARE(lineOfLastPrint(journey), QString("201"));
@@ -88,7 +88,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+P");
         QTRY_COMPARE(lineOfLastPrint(journey), QString("205"));
         QVERIFY(journey.waitForPrintConfirmation());
-        QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
+        QTRY_COMPARE(hotel.queryValue("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 
         // The document disappears from the guest's screen when the receptionist opens another screen.
         QVERIFY(journey.click(journey.uiText("bill_edit_end")));
@@ -120,7 +120,7 @@ private Q_SLOTS:
         QTRY_VERIFY(QFile::exists(journey.temporaryFolder.filePath("wacom_temp_preview.pdf")));
         journey.takeScreenshot("signed");
         QVERIFY(journey.click(journey.uiText("sign_preview_close")));
-        QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 1);
+        QTRY_VERIFY(hotel.queryValue("select count(*) from upload_file where file_type = '.pdf'") == 1);
         QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp_preview.pdf")));
 
@@ -141,7 +141,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("preview")));
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         QVERIFY(journey.waitForText(journey.uiText("sign_preview_close")));
-        QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 2);
+        QTRY_VERIFY(hotel.queryValue("select count(*) from upload_file where file_type = '.pdf'") == 2);
         hotel.run("delete from upload_file where id = (select max(id) from upload_file where file_type = '.pdf')");
 
         QVERIFY(journey.click(journey.uiText("home")));
@@ -161,7 +161,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("signed_bill_delete")));
         QVERIFY(journey.click(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForTextGone("201-10057.pdf"));
-        QCOMPARE(hotel.cell("select count(*) from upload_file where file_type = '.pdf'"), 0);
+        QCOMPARE(hotel.queryValue("select count(*) from upload_file where file_type = '.pdf'"), 0);
     }
 };
 

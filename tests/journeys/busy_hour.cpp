@@ -15,7 +15,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto keysToDeposit = journey.findKeysToCompleteCheckIn();
         hotel.run("create table earlier as select id, sta, rmno, dep, charge, pay from master_base");
-        const auto lastAccountLineId = hotel.cell("select max(id) from account");
+        const auto lastAccountLineId = hotel.queryValue("select max(id) from account");
         const auto loseReplyToCall = [&](const char *call) {
             journey.sendHotelCommand(QStringLiteral("trouble?kind=cut&call=") + call);
         };
@@ -76,7 +76,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("B8;"));
 
         const auto queryNewAccountLines = [&](const char *lines, const QVariantList &values = {}) {
-            return hotel.cell(QStringLiteral("select group_concat(line, '; ') from (%1)").arg(lines), values)
+            return hotel.queryValue(QStringLiteral("select group_concat(line, '; ') from (%1)").arg(lines), values)
                 .toString();
         };
         QCOMPARE(queryNewAccountLines(

@@ -117,7 +117,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("fault_in_doubt")));
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForText("B8;"));
-        QCOMPARE(hotel.cell("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);
+        QCOMPARE(hotel.queryValue("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);
         // A colleague's posting also updates the balance while another step is displayed.
         journey.pressKey("Alt+5");
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 58 from "
@@ -225,7 +225,7 @@ private Q_SLOTS:
         QTest::qWait(1100);
         journey.type("100\n\n");
         QVERIFY(journey.waitForText("-900.00"));
-        QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
+        QCOMPARE(hotel.queryValue("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
                  "-100,-100");
         // The balance changes after the server has rejected a refund. The selected payment method and the amount that
         // the user has typed since are kept.
@@ -378,7 +378,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select ta_code || pay from account order by id desc"), "9100-150");
+        QCOMPARE(hotel.queryValue("select ta_code || pay from account order by id desc"), "9100-150");
     }
 
     // The user opens the folio while the terminal is working, and then enters the same pre-authorisation again. The
@@ -476,7 +476,7 @@ private Q_SLOTS:
         QVERIFY(journey.setDeviceBehaviour("301", "done"));
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);
+        QCOMPARE(hotel.queryValue("select pay from account order by id desc").toInt(), -2955);
     }
 
     // The result of a refund for room 705 is unknown when room 201 settles the bill of all linked rooms. The amount of
@@ -515,12 +515,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("settle_return")));
         QVERIFY(confirmEarlyDeparture(journey) && journey.waitForTextGone(journey.uiText("settle_owed")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select group_concat(pay) from (select pay from account order by id desc limit 2)"),
+        QCOMPARE(hotel.queryValue("select group_concat(pay) from (select pay from account order by id desc limit 2)"),
                  "-1000,-1000");
-        QCOMPARE(
-            hotel.cell("select group_concat(sta, '') from (select sta from master_base where rmno in ('201', '705', "
-                       "'803') and sta in ('I', 'O') order by rmno)"),
-            "IOO");
+        QCOMPARE(hotel.queryValue(
+                     "select group_concat(sta, '') from (select sta from master_base where rmno in ('201', '705', "
+                     "'803') and sta in ('I', 'O') order by rmno)"),
+                 "IOO");
     }
 
     // The card is charged, the terminal loses its connection, and then the workstation loses its power.
@@ -546,8 +546,8 @@ private Q_SLOTS:
         const auto paymentText = journey.uiText("payment_of").replace("{0}", "200.00");
         const auto guestName =
             HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                .cell("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "
-                      "m.id where m.rmno = '807' and m.sta = 'I'")
+                .queryValue("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "
+                            "m.id where m.rmno = '807' and m.sta = 'I'")
                 .toString();
         QVERIFY(
             journey.waitForText(journey.uiText("card_settled").replace("{0}", paymentText).replace("{1}", guestName)));
@@ -588,11 +588,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("settle_take")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update account set close_flag = 'B', close_id = 77 where rmno = '201' and charge = 45");
-        const auto totalPaidAmount = hotel.cell("select total(pay) from account");
+        const auto totalPaidAmount = hotel.queryValue("select total(pay) from account");
         QTest::qWait(1100);
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_lines_gone")));
-        QCOMPARE(hotel.cell("select total(pay) from account"), totalPaidAmount);
+        QCOMPARE(hotel.queryValue("select total(pay) from account"), totalPaidAmount);
         QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone("45.00"));
         journey.pressKey("Alt+F");
         QVERIFY2(journey.waitForText("B77"), "the bill of the partial payment must be selected");
@@ -623,7 +623,7 @@ private Q_SLOTS:
         journey.type("\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForTextGone(journey.uiText("charge_code_colon")) && !isDuplicateReported());
         QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                     .cell("select count(*) from account where charge = 58"),
+                     .queryValue("select count(*) from account where charge = 58"),
                  1);
     }
 
@@ -651,14 +651,14 @@ private Q_SLOTS:
         const auto settledLines =
             "select group_concat(charge || ' ' || pay) from (select * from account where rmno = '201' "
             "and close_flag = 'B' order by id)";
-        QTRY_COMPARE(hotel.cell(settledLines), "45 0,0 45");
+        QTRY_COMPARE(hotel.queryValue(settledLines), "45 0,0 45");
         journey.stopHotel();
         QVERIFY(journey.waitForText(journey.uiText("underway_look")));
         journey.startHotel();
         QVERIFY(journey.click(journey.uiText("underway_look")) && journey.waitForPasswordPrompt());
         journey.type("mivo\n");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")) && journey.waitForTextGone("45.00"));
-        QCOMPARE(hotel.cell(settledLines), "45 0,0 45");
+        QCOMPARE(hotel.queryValue(settledLines), "45 0,0 45");
     }
 
     void marketplaceGuaranteeIsExtended()

@@ -9,7 +9,7 @@ class DoorCardsJourney : public QObject
     static int issuedCardCount(const Journey &journey, const QString &condition)
     {
         return HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-            .cell("select coalesce(sum(num), 0) from doorcard_log where " + condition)
+            .queryValue("select coalesce(sum(num), 0) from doorcard_log where " + condition)
             .toInt();
     }
     // Waits until the card is written, and closes the message.
@@ -126,7 +126,7 @@ private Q_SLOTS:
         Journey journey("door-cards-dead");
         QVERIFY(journey.setDeviceBehaviour("206", "card"));
         const auto room = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                              .cell("select rmno from master_base where link_id > 0 order by arr desc")
+                              .queryValue("select rmno from master_base where link_id > 0 order by arr desc")
                               .toString();
         QVERIFY(journey.logInAndOpenFolio(room));
         journey.pressKey("Alt+F12");
@@ -251,7 +251,7 @@ private Q_SLOTS:
         QVERIFY(waitUntilCardIsWritten(journey, "made"));
         QVERIFY(journey.waitForText(journey.uiText("staff_card_made").replace("{0}", "1")));
         QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                     .cell("select count(*) from doorcard_manager_log")
+                     .queryValue("select count(*) from doorcard_manager_log")
                      .toInt(),
                  1);
 

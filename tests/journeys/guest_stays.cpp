@@ -52,7 +52,7 @@ private Q_SLOTS:
         journey.type("\n\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForText(uiText("modify_label")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select count(*) from alarm_clock where body like '%Lindqvist'").toInt(), 1);
+        QCOMPARE(hotel.queryValue("select count(*) from alarm_clock where body like '%Lindqvist'").toInt(), 1);
         journey.takeScreenshot("wakeups");
         journey.pressKey("Escape");
         const auto reminder =
@@ -73,7 +73,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
         QTRY_VERIFY(!journey.visibleTexts().filter("506 Anna Lindqvist").isEmpty());
         journey.takeScreenshot("moved");
-        QCOMPARE(hotel.cell("select real_rate from master_base where rmno = '506' and sta = 'I'").toInt(), 250);
+        QCOMPARE(hotel.queryValue("select real_rate from master_base where rmno = '506' and sta = 'I'").toInt(), 250);
 
         // The wake-up call is still set, for the new room.
         journey.restart();
@@ -92,10 +92,11 @@ private Q_SLOTS:
                   "sta = 'I') where rmno = '201' and sta = 'I'");
         const auto guestsInRoom = [&](const char *room) {
             return hotel
-                .cell("select group_concat(name, ', ') from (select name from master_base m join master_guest g on "
-                      "g.id = "
-                      "m.id where rmno = ? and sta = 'I' order by m.id)",
-                      {room})
+                .queryValue(
+                    "select group_concat(name, ', ') from (select name from master_base m join master_guest g on "
+                    "g.id = "
+                    "m.id where rmno = ? and sta = 'I' order by m.id)",
+                    {room})
                 .toString();
         };
         const auto names = guestsInRoom("205").split(", ");
@@ -136,10 +137,10 @@ private Q_SLOTS:
         journey.takeScreenshot("longer");
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(uiText("comm_save_success")));
-        QCOMPARE(hotel.cell("select count(*) from rsv_rate where rmno = '506' and type = 'RMFEE'").toInt(), 4);
-        QCOMPARE(
-            hotel.cell("select count(distinct date(dep)) from master_base where rmno = '506' and sta = 'I'").toInt(),
-            2);
+        QCOMPARE(hotel.queryValue("select count(*) from rsv_rate where rmno = '506' and type = 'RMFEE'").toInt(), 4);
+        QCOMPARE(hotel.queryValue("select count(distinct date(dep)) from master_base where rmno = '506' and sta = 'I'")
+                     .toInt(),
+                 2);
     }
 
     // The user types on while a reminder appears and while the stay is being saved.
@@ -174,7 +175,8 @@ private Q_SLOTS:
         journey.type(" 3");
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.cell("select street from master_guest where name = 'Bo Baker'").toString(), "Low Road 3");
+        QTRY_COMPARE(hotel.queryValue("select street from master_guest where name = 'Bo Baker'").toString(),
+                     "Low Road 3");
         // The reply is lost, and the next save begins while the program is still checking the result.
         QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
         journey.type("4");
@@ -217,12 +219,13 @@ private Q_SLOTS:
             QVERIFY(journey.click(uiText("okLabel")));
             QVERIFY(journey.waitForTextGone(uiText("stay_longer_until")));
         }
-        QTRY_COMPARE(hotel
-                         .cell("select group_concat(r.real_rate, ' ') from rsv_rate r join master_base m on m.id = "
-                               "r.master_id where m.rmno = '205' and m.sta = 'I' and type = 'RMFEE'")
-                         .toString(),
-                     "300 300 300.00 300.00 291 291");
-        QCOMPARE(hotel.cell("select time(dep) from master_base where rmno = '205' and sta = 'I'"), "14:00:00");
+        QTRY_COMPARE(
+            hotel
+                .queryValue("select group_concat(r.real_rate, ' ') from rsv_rate r join master_base m on m.id = "
+                            "r.master_id where m.rmno = '205' and m.sta = 'I' and type = 'RMFEE'")
+                .toString(),
+            "300 300 300.00 300.00 291 291");
+        QCOMPARE(hotel.queryValue("select time(dep) from master_base where rmno = '205' and sta = 'I'"), "14:00:00");
 
         // A later departure on the same day may also conflict with the next guest's arrival.
         hotel.run(
@@ -245,15 +248,17 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto freeRoom = [&](const char *rmtype) {
             return hotel
-                .cell("select code from room_no r where rmtype = ? and room_sta = 'R' and not exists (select 1 from "
-                      "master_base m where m.rmno = r.code and m.sta in ('I', 'R'))",
-                      {rmtype})
+                .queryValue(
+                    "select code from room_no r where rmtype = ? and room_sta = 'R' and not exists (select 1 from "
+                    "master_base m where m.rmno = r.code and m.sta in ('I', 'R'))",
+                    {rmtype})
                 .toString();
         };
         const auto savedStay = [&] {
             return hotel
-                .cell("select m.rmtype || ' ' || m.up_rmtype || ' ' || printf('%.2f', m.real_rate) from master_base m "
-                      "join master_guest g on g.id = m.id where g.name like '%Lindqvist' and m.sta = 'I'")
+                .queryValue(
+                    "select m.rmtype || ' ' || m.up_rmtype || ' ' || printf('%.2f', m.real_rate) from master_base m "
+                    "join master_guest g on g.id = m.id where g.name like '%Lindqvist' and m.sta = 'I'")
                 .toString();
         };
         QVERIFY(journey.logIn("lin"));
@@ -305,13 +310,14 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedStay =
             hotel
-                .rows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
-                      "where m.sta = 'R' and m.rmno <> '' and date(m.arr) = date('now', 'localtime')")
+                .queryRows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
+                           "where m.sta = 'R' and m.rmno <> '' and date(m.arr) = date('now', 'localtime')")
                 .first();
         const auto stateAndPhone = [&] {
-            return hotel.cell("select m.sta || g.mobile from master_base m join master_guest g on g.id = m.id where "
-                              "m.id = ?",
-                              {value(savedStay, "id")});
+            return hotel.queryValue(
+                "select m.sta || g.mobile from master_base m join master_guest g on g.id = m.id where "
+                "m.id = ?",
+                {value(savedStay, "id")});
         };
         const auto checkedInNotice = journey.uiText("stay_checked_in");
         QVERIFY(journey.logIn("lin"));
@@ -338,9 +344,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         hotel.run("update master_base set sta = 'O' where id = ?", {value(savedStay, "id")});
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")) && journey.waitForText(journey.uiText("re_in_live")));
-        QCOMPARE(hotel.cell("select r.sta from master_base r join master_base m on m.rsv_id = r.id where m.id = ?",
-                            {value(savedStay, "id")}),
-                 "R");
+        QCOMPARE(
+            hotel.queryValue("select r.sta from master_base r join master_base m on m.rsv_id = r.id where m.id = ?",
+                             {value(savedStay, "id")}),
+            "R");
     }
 
     void stayChangesGroupAndRateClass()
@@ -351,7 +358,8 @@ private Q_SLOTS:
         QVERIFY(searchAndOpenStay(journey, "Lindq"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedStayField = [&](const char *column) {
-            return hotel.cell("select " + QLatin1String(column) + " from master_base where rmno = '205' and sta = 'I'")
+            return hotel
+                .queryValue("select " + QLatin1String(column) + " from master_base where rmno = '205' and sta = 'I'")
                 .toString();
         };
         QVERIFY(journey.click(uiText("in_group")));
@@ -450,7 +458,8 @@ private Q_SLOTS:
             hotel.run("update master_base set sta = ? where rmno = '205'", {stateBefore.first(1)});
         }
         const auto currentStayState = [&] {
-            return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
+            return hotel.queryValue("select sta || rsv_class from master_base where rmno = ? order by id", {room})
+                .toString();
         };
         const auto question = journey.uiText(questionKey.toLatin1()).section(u'{', 0, 0);
         const auto waitForQuestion = [&](bool isVisible) {
@@ -488,7 +497,7 @@ private Q_SLOTS:
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto hotelCell = [&](const char *column, const char *from) {
-            return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
+            return hotel.queryValue(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
                 .toString();
         };
         hotel.run("update master_base set dep = datetime(dep, '+1 day') where id = 10004");
@@ -539,8 +548,8 @@ private Q_SLOTS:
         journey.takeScreenshot("change");
         journey.type("\n");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
-                     3);
+        QTRY_COMPARE(
+            hotel.queryValue("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(), 3);
 
         // Two guests want to stay longer, but only one room of their type is free.
         QVERIFY(journey.waitForTextGone(uiText("okLabel")));
@@ -556,7 +565,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("803 郭建国: " + uiText("rmtype_full").replace("{0}", "SK")));
         const auto countExtendedStays = [&] {
             return hotel
-                .cell("select count(*) from master_base where link_id = 10001 and dep > ?", {dateTextInDays(21)})
+                .queryValue("select count(*) from master_base where link_id = 10001 and dep > ?", {dateTextInDays(21)})
                 .toInt();
         };
         QTRY_COMPARE(countExtendedStays(), 2);
@@ -574,7 +583,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(uiText("okLabel")));
         QVERIFY(journey.waitForTextGone(uiText("preferential_reason")));
         journey.takeScreenshot("refused");
-        QCOMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and real_rate = 0").toInt(), 0);
+        QCOMPARE(hotel.queryValue("select count(*) from master_base where link_id = 10001 and real_rate = 0").toInt(),
+                 0);
     }
 
     void overbookingLimitIsSet_data() { addLanguageRows(); }
@@ -585,7 +595,7 @@ private Q_SLOTS:
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto overbookingLimits = [&] {
-            return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString();
+            return hotel.queryValue("select group_concat(overbook_num) from rsv_limit").toString();
         };
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F4");
@@ -622,7 +632,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(uiText("okLabel")));
         QVERIFY(journey.click(uiText("yesLabel")));
         QVERIFY(journey.waitForTextGone(uiText("overbooking_house")));
-        QCOMPARE(hotel.cell("select group_concat(over_quan) from room_type where code in ('SK', 'ST')"), "3,5");
+        QCOMPARE(hotel.queryValue("select group_concat(over_quan) from room_type where code in ('SK', 'ST')"), "3,5");
     }
 
     void houseAccountIsOpenedOnce()
@@ -650,7 +660,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Lakeside Golf Club"));
         journey.takeScreenshot("saved");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select count(*) from master_guest where name = 'Lakeside Golf Club'"), 1);
+        QCOMPARE(hotel.queryValue("select count(*) from master_guest where name = 'Lakeside Golf Club'"), 1);
         QVERIFY(journey.click(journey.uiText("modify_label")));
         journey.type("Somebody else");
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
@@ -693,7 +703,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(uiText("comm_save_success")) && journey.waitForText(uiText("delete_label")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(
-            hotel.cell(
+            hotel.queryValue(
                 "select street from master_guest join master_base using (id) where link_id > 0 and rmno = '205'"),
             "Low Road");
         journey.takeScreenshot("links");

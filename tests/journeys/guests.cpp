@@ -105,10 +105,10 @@ private Q_SLOTS:
         }
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "506 周敏")));
-        QCOMPARE(
-            hotel.cell("select id_code || ' ' || id_no || ' ' || m.member_no || ' ' || ratecode from master_guest g "
-                       "join master_base m on m.id = g.id where rmno = '506' and sta = 'I'"),
-            "01 990101199005170220 8800001001 MEMB");
+        QCOMPARE(hotel.queryValue(
+                     "select id_code || ' ' || id_no || ' ' || m.member_no || ' ' || ratecode from master_guest g "
+                     "join master_base m on m.id = g.id where rmno = '506' and sta = 'I'"),
+                 "01 990101199005170220 8800001001 MEMB");
     }
 
     // The document of a guest with a reservation is read before "Check in" is pressed, or shortly after.
@@ -136,7 +136,7 @@ private Q_SLOTS:
         QVERIFY(isLate ? putDocumentOnScanner(journey)
                        : journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "505 周敏")));
         QTRY_COMPARE(
-            hotel.cell("select id_no from master_guest where id = (select id " + whereReservedStay + " = 'I')"),
+            hotel.queryValue("select id_no from master_guest where id = (select id " + whereReservedStay + " = 'I')"),
             "990101199005170220");
     }
 
@@ -151,14 +151,14 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("add_one_house")));
         journey.type("John\t");
         journey.pressKey("Alt+S");
-        QTRY_COMPARE(hotel.cell("select count(*)" + whereReservedStay + "= 'R'").toInt(), 2);
+        QTRY_COMPARE(hotel.queryValue("select count(*)" + whereReservedStay + "= 'R'").toInt(), 2);
         journey.pressKey("Alt+5");
         QVERIFY(putDocumentOnScanner(journey) && journey.waitForText("990101199005170220"));
         journey.sendHotelCommand("trouble?call=updateMaster&kind=slow");
         QVERIFY(journey.click(journey.uiText("in_live")) && putDocumentOnScanner(journey));
         const auto documentCount =
             "select count(*) from master_guest where id_no <> '' and id in (select id" + whereReservedStay + "= 'I')";
-        QTRY_COMPARE(hotel.cell(documentCount).toInt(), 2);
+        QTRY_COMPARE(hotel.queryValue(documentCount).toInt(), 2);
     }
 };
 

@@ -107,7 +107,7 @@ private Q_SLOTS:
         journey.type("meifang");
         QVERIFY(journey.waitForText("meifang") && journey.click("Log in by phone"));
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotelDatabase.cell("select count(*) from scan").toInt(),
+        QTRY_COMPARE(hotelDatabase.queryValue("select count(*) from scan").toInt(),
                      2); // the program requests the next QR code
         journey.sendHotelCommand("scan?status=scan");
         QVERIFY(journey.waitForText("Confirm the login on your phone."));
@@ -126,7 +126,7 @@ private Q_SLOTS:
         journey.restart();
         QVERIFY(journey.click("Log in by phone") && journey.waitForTextGone("User name"));
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotelDatabase.cell("select count(*) from scan").toInt(), 1);
+        QTRY_COMPARE(hotelDatabase.queryValue("select count(*) from scan").toInt(), 1);
         journey.sendHotelCommand("scan?status=success&user_code=ZHOU&shift=2");
         QVERIFY(journey.waitForText("Logging in") && journey.click("Log in with a password"));
         journey.pressKey("Ctrl+A");

@@ -67,7 +67,7 @@ public:
         hotelProcess.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         hotelProcess.start(buildFolder + "/bin/mivo-hotel",
                            QStringList{"--quiet", "--port", QString::number(hotelPort), "--database",
-                                       temporaryFolder.filePath("hotel.db"), "--weekend", nextTwoWeekdays()} +
+                                       temporaryFolder.filePath("hotel.db"), "--weekend", weekdaysOfNextTwoDays()} +
                                hotelArguments);
         if (!hotelProcess.waitForReadyRead(-1))
             qFatal("the practice hotel does not start");
@@ -254,7 +254,8 @@ public:
     {
         return !focusFieldAndReturnTabs(caption, tab).isNull();
     }
-    // Like focusField(), but returns the required Tabs, so that tests can type ahead. Null if no field has the caption.
+    // Like focusField(), but also returns the Tabs that were needed. Tests can type them later without waiting for each
+    // field. Null if no field has the caption.
     QString focusFieldAndReturnTabs(const QString &caption, const QString &tab = "Tab")
     {
         // Keys may still be queued until a reply of the hotel arrives. They would move the focus again.

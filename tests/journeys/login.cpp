@@ -127,7 +127,7 @@ private Q_SLOTS:
         QVERIFY(showsOnlyDataOfHotel("of Ten", "of Nine"));
         QVERIFY(printBillWithCopies({}));
         HotelDatabase otherHotelDatabase(journey.temporaryFolder.filePath("other.db"));
-        QTRY_COMPARE(otherHotelDatabase.cell("select print_count from bill_print_log").toInt(), 1);
+        QTRY_COMPARE(otherHotelDatabase.queryValue("select print_count from bill_print_log").toInt(), 1);
         QVERIFY(switchToHotel("PRACTICE"));
         QVERIFY(journey.waitForText("Night"));
         QVERIFY(switchToHotel("PRACTICE10"));

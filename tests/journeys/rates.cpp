@@ -180,7 +180,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedPriceInDays = [&](int day = 0) {
             return hotel
-                .cell(
+                .queryValue(
                     "select rate1 from code_ratecode_detail, business_day where code = 'WEEKEND' and rmtype = 'SK' and "
                     "date = datetime(biz_date, ? || ' days')",
                     {day})
@@ -215,11 +215,12 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("commission_code_colon")));
         journey.pressKey("Tab");
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
-        QCOMPARE(hotel
-                     .cell("select real_rate from master_base m join master_guest g on g.id = m.id where g.name = "
-                           "'Fay Fairfield'")
-                     .toInt(),
-                 370);
+        QCOMPARE(
+            hotel
+                .queryValue("select real_rate from master_base m join master_guest g on g.id = m.id where g.name = "
+                            "'Fay Fairfield'")
+                .toInt(),
+            370);
     }
 };
 

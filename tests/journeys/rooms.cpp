@@ -38,7 +38,9 @@ private Q_SLOTS:
         journey.type("\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForText(dirtyButtonPrefix + "9"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select count(*) from house_keeping_log where coalesce(house_keeper, '') = ''").toInt(), 2);
+        QCOMPARE(
+            hotel.queryValue("select count(*) from house_keeping_log where coalesce(house_keeper, '') = ''").toInt(),
+            2);
 
         // Two rooms are taken out of order and returned. The user is warned about the guest who is expected in one of
         // them.

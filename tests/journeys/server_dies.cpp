@@ -119,9 +119,10 @@ private Q_SLOTS:
         journey.takeScreenshot("deposit");
         QVERIFY(journey.answerNotice("Check again"));
         QVERIFY(journey.waitForTextGone("Check again"));
-        QCOMPARE(hotel.cell("select group_concat(m.create_user || ' ' || a.pay) from master_base m join account a on "
-                            "a.accnt = m.id where m.rmno = '506' and m.sta = 'I'"),
-                 "LIN 500");
+        QCOMPARE(
+            hotel.queryValue("select group_concat(m.create_user || ' ' || a.pay) from master_base m join account a on "
+                             "a.accnt = m.id where m.rmno = '506' and m.sta = 'I'"),
+            "LIN 500");
     }
 
     void checkInSurvivesProgramCrash()
@@ -135,14 +136,14 @@ private Q_SLOTS:
         journey.pressKey("Tab");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto countStays = [&] {
-            return hotel.cell("select count(*) from master_guest where name = 'Ann Able'").toInt();
+            return hotel.queryValue("select count(*) from master_guest where name = 'Ann Able'").toInt();
         };
         QTRY_COMPARE(countStays(), 1);
         journey.restart();
         QVERIFY(journey.logIn("lin"));
         QTRY_COMPARE(hotel
-                         .cell("select count(*) from police_report p join master_guest g on g.id = "
-                               "p.accnt where g.name = 'Ann Able'")
+                         .queryValue("select count(*) from police_report p join master_guest g on g.id = "
+                                     "p.accnt where g.name = 'Ann Able'")
                          .toInt(),
                      1);
         journey.pressKey("F8");
@@ -156,14 +157,16 @@ private Q_SLOTS:
         journey.setHotelOption("interface/send_to_police", "T");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reportedGuests = [&](const char *reason) {
-            return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {reason});
+            return hotel.queryValue("select group_concat(distinct accnt) from police_report where bizpoint = ?",
+                                    {reason});
         };
         const auto savedGuestField = [&](const char *name, const char *column) {
             return hotel
-                .cell(QString("select %1 from master_base m join master_guest g on g.id = m.id where g.name = ? and "
-                              "m.rmno = '306'")
-                          .arg(column),
-                      {name})
+                .queryValue(
+                    QString("select %1 from master_base m join master_guest g on g.id = m.id where g.name = ? and "
+                            "m.rmno = '306'")
+                        .arg(column),
+                    {name})
                 .toString();
         };
         const auto openStay = [&] {

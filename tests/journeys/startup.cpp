@@ -28,10 +28,10 @@ private Q_SLOTS:
         journey.takeScreenshot("registered");
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("林晓"));
-        QVERIFY(logOutUntilTextAppears(journey, "LIN")); // the user name of the last login is filled in
+        QVERIFY(pressLogOutKeyUntilText(journey, "LIN")); // the user name of the last login is filled in
     }
 
-    void unreachableServerLineIsReplaced()
+    void unreachableServerAddressIsReplaced()
     {
         Journey journey("lines", "en_US", Journey::New);
         QVERIFY(journey.waitForText("酒店注册"));
@@ -71,7 +71,7 @@ private Q_SLOTS:
         journey.takeScreenshot("refused");
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("Lin Xiao")); // the update is installed automatically
-        QVERIFY(logOutUntilTextAppears(journey, "Staff code"));
+        QVERIFY(pressLogOutKeyUntilText(journey, "Staff code"));
     }
 
     void lostSessionResumesAfterPassword()
@@ -146,7 +146,7 @@ private Q_SLOTS:
 
 private:
     // Presses F12 until the text appears, because a busy program ignores keys.
-    static bool logOutUntilTextAppears(Journey &journey, const QString &text)
+    static bool pressLogOutKeyUntilText(Journey &journey, const QString &text)
     {
         return QTest::qWaitFor([&] { return journey.pressKey("F12"), journey.visibleTexts().contains(text); }, 15000);
     }

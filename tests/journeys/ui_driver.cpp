@@ -125,7 +125,7 @@ bool acceptsKeys(QWindow *window)
 
 // Clicks the widget at the first of the positions that isn't covered by another widget. Returns false if the widget is
 // disabled, or if earlier keys are still pending.
-bool click(const QPointer<QWidget> &widget, const QList<QPoint> &positions)
+bool clickFirstUncoveredPosition(const QPointer<QWidget> &widget, const QList<QPoint> &positions)
 {
     // Give a new drop-down list the time that a user needs to read it.
     for (const auto *part = widget.data(); part; part = part->parentWidget())
@@ -216,7 +216,7 @@ bool hasPendingReplies()
 
 // Commands: "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "waits", "field", "texts", "picture" FILE,
 // "guestPicture" FILE, "sign"
-QJsonValue executeCommand(const QString &command, const QString &argument)
+QJsonValue executeUiCommand(const QString &command, const QString &argument)
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // gives new widgets their position and size
     static bool hasLooked = false;
@@ -267,7 +267,7 @@ QJsonValue executeCommand(const QString &command, const QString &argument)
                 if (hits.isEmpty())
                     return false;
                 view->scrollTo(hits.first());
-                return click(view->viewport(), {view->visualRect(hits.first()).center()});
+                return clickFirstUncoveredPosition(view->viewport(), {view->visualRect(hits.first()).center()});
             }
         if (auto *header = qobject_cast<QHeaderView *>(widget)) {
             int section = 0;
@@ -275,16 +275,16 @@ QJsonValue executeCommand(const QString &command, const QString &argument)
                    header->model()->headerData(section, header->orientation()).toString() != argument)
                 ++section;
             const int middle = header->sectionViewportPosition(section) + header->sectionSize(section) / 2;
-            return click(header->viewport(),
-                         {header->orientation() == Qt::Horizontal ? QPoint(middle, header->height() / 2)
-                                                                  : QPoint(header->width() / 2, middle)});
+            return clickFirstUncoveredPosition(header->viewport(), {header->orientation() == Qt::Horizontal
+                                                                        ? QPoint(middle, header->height() / 2)
+                                                                        : QPoint(header->width() / 2, middle)});
         }
         if (!widget)
             return false;
         // A drop-down list may cover one end of a button.
         const auto area = widget->rect();
         const QPoint aside(area.width() * 2 / 5, 0);
-        return click(widget, {area.center(), area.center() + aside, area.center() - aside});
+        return clickFirstUncoveredPosition(widget, {area.center(), area.center() + aside, area.center() - aside});
     }
     if (!window || window->type() == Qt::Tool)
         return false;
@@ -314,7 +314,7 @@ public:
             connect(socket, &QLocalSocket::readyRead, socket, [socket] {
                 while (socket->canReadLine()) {
                     const auto command = QJsonDocument::fromJson(socket->readLine()).array();
-                    const auto result = executeCommand(command[0].toString(), command[1].toString());
+                    const auto result = executeUiCommand(command[0].toString(), command[1].toString());
                     socket->write(QJsonDocument(QJsonArray{result}).toJson(QJsonDocument::Compact) + '\n');
                 }
             });

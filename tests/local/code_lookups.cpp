@@ -61,7 +61,7 @@ private Q_SLOTS:
     void init()
     {
         clearCodeTables();
-        loggedInUser = [] { return LoggedInUser{"ANN"}; };
+        getLoggedInUser = [] { return LoggedInUser{"ANN"}; };
     }
 
     void haltedAndOtherHotelsOptionsAreIgnored()
@@ -299,7 +299,7 @@ private Q_SLOTS:
         QCOMPARE(sheets[1].workStatuses.size(), 2);
         QCOMPARE(sheets[1].sysListMetaIdShow, QString("7"));
 
-        loggedInUser = [] { return LoggedInUser{"ANN", true}; };
+        getLoggedInUser = [] { return LoggedInUser{"ANN", true}; };
         QVERIFY(!getWorkSheetByWinName("01", "arrivals"));
     }
 

@@ -82,7 +82,7 @@ private Q_SLOTS:
         QCOMPARE(database.select<Note>(), (QList<Note>{note, other}));
 
         Price price;
-        QCOMPARE(database.runUntilError([&] { database.saveOrUpdate(price); }),
+        QCOMPARE(database.runStatementsUntilError([&] { database.saveOrUpdate(price); }),
                  QStringLiteral("can't distinguish  save or update "));
     }
 
@@ -149,8 +149,8 @@ private Q_SLOTS:
         Database database(path);
         database.loadClass<Price>();
         for (const auto *sql : {"DELETE FROM Price", "DROP TABLE Price", "ATTACH 'other.db' AS other"})
-            QVERIFY2(!database.runUntilError([&] { database.queryRows(sql); }).isEmpty(), sql);
-        QVERIFY(!database.runUntilError([&] { database.queryRows("SELECT ?"); }).isEmpty());
+            QVERIFY2(!database.runStatementsUntilError([&] { database.queryRows(sql); }).isEmpty(), sql);
+        QVERIFY(!database.runStatementsUntilError([&] { database.queryRows("SELECT ?"); }).isEmpty());
     }
 
     void unopenableFileIsReportedOnce()
@@ -174,7 +174,7 @@ private Q_SLOTS:
                     Database database(path);
                     for (++readyCount; readyCount < 4;)
                         QThread::yieldCurrentThread();
-                    error = database.runUntilError([&] { database.loadClass<Price>(); });
+                    error = database.runStatementsUntilError([&] { database.loadClass<Price>(); });
                 }))
                 ->start();
         for (const auto &thread : threads)

@@ -30,7 +30,7 @@ private Q_SLOTS:
         key.close();
         SealedStore::save("ann", "1", "first");
         SealedStore::save("ann", "1", "second");
-        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"second"});
+        QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList{"second"});
         QCOMPARE(errors, QStringList());
 
         // The old entry may expire before the new value can be written.
@@ -40,17 +40,17 @@ private Q_SLOTS:
         for (const auto *key : {"1", "2"})
             SealedStore::save("ann", key, large);
         QVERIFY2(errors.size() == 1, "the full disk is reported once");
-        QCOMPARE(SealedStore::loadAll("ann"), QVariantList({large, large}));
+        QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList({large, large}));
         QCOMPARE(SealedStore::load("ann", "1"), large);
         QCOMPARE(SealedStore::valueVersions("ann").size(), 2);
         SealedStore::remove("ann", "1");
-        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{large});
+        QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList{large});
         const auto versions = SealedStore::valueVersions("ann");
         Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT group_concat(key) FROM KeptWork"), "2");
         QVERIFY2(SealedStore::valueVersions("ann") == versions, "writing the entry later must not change its version");
         SealedStore::save("ann", "2", "third");
-        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"third"});
+        QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList{"third"});
     }
 
     // The disk is already full before the key file is created.
@@ -60,7 +60,7 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         setUncaughtErrorHandler([](const QString &) {});
         SealedStore::writeRetryInterval = std::chrono::milliseconds(20);
-        SealedStore::loadAll("ann"); // creates the database
+        SealedStore::loadValuesOfOwner("ann"); // creates the database
         signal(SIGXFSZ, SIG_IGN);
         rlimit limit;
         getrlimit(RLIMIT_FSIZE, &limit);
@@ -71,7 +71,7 @@ private Q_SLOTS:
         limit.rlim_cur = previousLimit;
         setrlimit(RLIMIT_FSIZE, &limit);
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT count(*) FROM KeptWork"), 3);
-        QCOMPARE(SealedStore::loadAll("ann"), QVariantList({"3", "2", "1"}));
+        QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList({"3", "2", "1"}));
     }
 
     // The program runs for weeks, so entries must expire without a restart.
@@ -83,7 +83,7 @@ private Q_SLOTS:
         SealedStore::save("ann", "1", "answered", now.addDays(1));
         SealedStore::save("ann", "2", "long ago", now.addDays(-1));
         SealedStore::save("ann", "3", "open");
-        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"open"});
+        QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList{"open"});
         QCOMPARE(SealedStore::load("ann", "1"), "answered");
         QVERIFY(!SealedStore::load("ann", "2").isValid());
     }
@@ -121,12 +121,12 @@ private Q_SLOTS:
         key.write(QByteArray(validKey.size(), 'x'));
         key.flush();
         for (int i = 0; i < 2; ++i)
-            QVERIFY(SealedStore::loadAll("ann").isEmpty());
+            QVERIFY(SealedStore::loadValuesOfOwner("ann").isEmpty());
         QCOMPARE(reportCount, 1);
         key.seek(0);
         key.write(validKey);
         key.flush();
-        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"parked"});
+        QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList{"parked"});
         setDataLossHandler({});
     }
 };

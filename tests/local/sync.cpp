@@ -68,7 +68,7 @@ private Q_SLOTS:
         Service::hotelIds = [] { return HotelIds(1, 1); };
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         server.createReply = [this](const QByteArray &, const QByteArray &body) {
-            const auto call = amf::unpack(body, QVariant::fromValue(RemotingMessage()));
+            const auto call = amf::parsePacket(body, QVariant::fromValue(RemotingMessage()));
             lastArguments = call.message.value<RemotingMessage>().body.toList();
             const auto name = lastArguments.value(1).toString();
             const auto answer = name.isEmpty() ? QVariant(serverReply) : serverReply.value(name);
@@ -133,7 +133,7 @@ private Q_SLOTS:
             QVERIFY(runSync() != QString("success"));
         }
         server.createReply = [](const QByteArray &, const QByteArray &body) {
-            const auto call = amf::unpack(body);
+            const auto call = amf::parsePacket(body);
             return FakeHttpServer::response(amf::packReply(call, QByteArray("damaged")));
         };
         QVERIFY(runSync().contains("unreadable"));

@@ -84,10 +84,10 @@ class CardPaymentsTest : public QObject
         QTRY_VERIFY(done);
     }
     bool payByCard(double amount) { return payByCard(CardPayment::fromFolioLine(createPaymentLine(amount))); }
-    QString queryValue(const char *sql) { return hotel->database.cell(sql).toString(); }
+    QString queryValue(const char *sql) { return hotel->database.queryValue(sql).toString(); }
     double paidAmount()
     {
-        return hotel->database.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
+        return hotel->database.queryValue("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
     }
     // Simulates that a colleague has changed a held amount since it was listed.
     void simulateHeldAmountChange(const QString &condition)
@@ -95,7 +95,7 @@ class CardPaymentsTest : public QObject
         hotel->database.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
                             condition);
     }
-    bool findsSimilarPayment(Money amount) const
+    bool hasDuplicatePaymentWarning(Money amount) const
     {
         return !CardPayments::instance()->takeDuplicatePaymentWarning(guest, amount).isEmpty();
     }
@@ -113,7 +113,7 @@ private Q_SLOTS:
     }
     void init()
     {
-        guest = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        guest = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble();
         hotel->database.runAll("delete from account; update master_base set pay = 0");
         practiceDevices->setSimulatedState("301", "works");
         practiceDevices->setSimulatedState("301", "card,6222000011112222");
@@ -149,7 +149,8 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(cardChargeCount(), 1);
         // The next attempt to charge the same amount is reported as a possible duplicate, but only once.
-        QVERIFY(!findsSimilarPayment(100) && findsSimilarPayment(200) && !findsSimilarPayment(200));
+        QVERIFY(!hasDuplicatePaymentWarning(100) && hasDuplicatePaymentWarning(200) &&
+                !hasDuplicatePaymentWarning(200));
     }
 
     // The connection is lost during a payment. The next user gets one notice that its result is unknown, and another
@@ -242,7 +243,7 @@ private Q_SLOTS:
             QVERIFY(!CardPayments::instance()->setUnknownPaymentOutcome(pendingPayment, false));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
             QCOMPARE(paidAmount(), wasCharged ? 60. : 0.);
-            QVERIFY2(!findsSimilarPayment(-60) && !findsSimilarPayment(60),
+            QVERIFY2(!hasDuplicatePaymentWarning(-60) && !hasDuplicatePaymentWarning(60),
                      "a resolved payment must not be reported as a duplicate");
         }
     }
@@ -251,7 +252,7 @@ private Q_SLOTS:
     void failedPaymentDoesNotBlockOthers()
     {
         const auto otherGuest = std::exchange(
-            guest, Num(hotel->database.cell("select max(id) from master_base where sta = 'I'").toDouble()));
+            guest, Num(hotel->database.queryValue("select max(id) from master_base where sta = 'I'").toDouble()));
         failNextCall(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
         hotel->database.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
@@ -269,7 +270,7 @@ private Q_SLOTS:
     // The reply to a cash payment of the same amount is late. The card isn't charged until its result is known.
     void pendingCashPaymentBlocksCardPayment()
     {
-        hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
+        hotel->lateFailureDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
         failNextCall(*hotel, "saveAccount", "late");
         auto cashPayment = createPaymentLine(90);
         cashPayment.taCode = "9000";
@@ -353,7 +354,7 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 70.);
         QCOMPARE(cardChargeCount(), 1);
         CardPayments::instance()->markPaymentAsSeen(resolved[0][0].value<CardPayment>());
-        QVERIFY(!findsSimilarPayment(70));
+        QVERIFY(!hasDuplicatePaymentWarning(70));
         // A later settlement that contains this line finds the payment.
         QCOMPARE(Deposits::recoverLostPayments({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
 
@@ -450,7 +451,7 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 0.);
         CardPayments::instance()->linkPaymentsToSettlement({lastPayment}, 75);
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
-        CardPayments::instance()->discardPayments({firstPayment});
+        CardPayments::instance()->deleteStoredPayments({firstPayment});
     }
 
     // The terminal confirms a payment only after the connection has returned. If the user has begun another sale
@@ -471,7 +472,7 @@ private Q_SLOTS:
             QTRY_COMPARE_WITH_TIMEOUT(isSold ? latePayments.size() : int(paidAmount()), isSold ? 1 : 20, 20000);
         }
         QCOMPARE(latePayments.size(), 1);
-        CardPayments::instance()->discardPayments(latePayments);
+        CardPayments::instance()->deleteStoredPayments(latePayments);
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
     }
 
@@ -680,7 +681,8 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 40.);
         QVERIFY2(!payByCard(makeLaterPayment(40), entry), "the payment is already posted");
         auto paymentOfOtherGuest = createPaymentLine(40);
-        paymentOfOtherGuest.accnt = hotel->database.cell("select max(id) from master_base where sta = 'I'").toDouble();
+        paymentOfOtherGuest.accnt =
+            hotel->database.queryValue("select max(id) from master_base where sta = 'I'").toDouble();
         QVERIFY2(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry),
                  "the payment belongs to another guest");
         auto salePayment = CardPayment::fromFolioLine(createPaymentLine(40));

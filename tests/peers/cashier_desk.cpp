@@ -41,7 +41,7 @@ class CashierDeskTest : public QObject
         payment.line->genDate = DateUtils::serverTime();
         return payment;
     }
-    int count(const char *sql) { return hotel->database.cell(sql).toInt(); }
+    int count(const char *sql) { return hotel->database.queryValue(sql).toInt(); }
 
 private Q_SLOTS:
     void initTestCase()
@@ -87,10 +87,11 @@ private Q_SLOTS:
                       {this, [&](const QString &id) { result = id; }},
                       {this, [&](const Fault &fault) { result = fault.faultString; }});
             QTRY_VERIFY(result);
-            QCOMPARE(hotel->database
-                         .cell("select total(charge) || ' ' || total(pay) from account where close_id = ?", {*result})
-                         .toString(),
-                     "-20.0 -20.0");
+            QCOMPARE(
+                hotel->database
+                    .queryValue("select total(charge) || ' ' || total(pay) from account where close_id = ?", {*result})
+                    .toString(),
+                "-20.0 -20.0");
         }
         hotel->database.run("delete from account where accnt = 10091");
         hotel->database.run("delete from account_article");
@@ -209,7 +210,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, accountType);
         QFETCH(QString, kind);
-        const auto firstAccount = hotel->database.cell(
+        const auto firstAccount = hotel->database.queryValue(
             "select min(accnt) from scan_log where accnt_type = ? and log_type = ?", {accountType, kind});
         const auto fetchLogRows = [&] {
             std::optional<QVariantList> result;
@@ -233,7 +234,7 @@ private Q_SLOTS:
     {
         FMasterDto stay;
         stay.masterBase.id =
-            hotel->database.cell("select min(accnt) from account where charge > 0 and accnt < 10090").toDouble();
+            hotel->database.queryValue("select min(accnt) from account where charge > 0 and accnt < 10090").toDouble();
         const auto id = stay.masterBase.id.toDouble();
         hotel->database.run("delete from account where accnt = ?", {id});
         hotel->database.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)",
@@ -270,7 +271,7 @@ private Q_SLOTS:
         loadInvoices();
         QCOMPARE(invoices->remainingAmount(), Money(0));
         QVERIFY(!isAllowed(1));
-        // The limit applies to linked stays together, but each lists only its own invoices.
+        // Linked stays share one limit for the total of their invoices, but each stay lists only its own invoices.
         hotel->database.run("delete from account where accnt = 10090");
         hotel->database.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
         hotel->database.run("update master_base set link_id = 77 where id in (?, 10090)", {id});

@@ -22,7 +22,7 @@ class CataloguesTest : public QObject
              {this, [&](const Fault &fault) { result = faultText(fault); }});
         return QTest::qWaitFor([&] { return !result.isEmpty(); }, 60000) ? result : "no reply";
     }
-    QVariant queryValue(const char *sql) { return hotel->database.cell(sql); }
+    QVariant queryValue(const char *sql) { return hotel->database.queryValue(sql); }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }

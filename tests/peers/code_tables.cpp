@@ -25,8 +25,9 @@ private Q_SLOTS:
         const auto localValue = [] { return LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple"); };
         const QString newValue = localValue() == u"T" ? "F" : "T";
         SysOptionFacadeService::updateSysOptionByitem({}, "reserve", "resrveSimple", newValue);
-        QTRY_COMPARE(hotel->database.cell("select set_value from sys_option where item = 'resrveSimple'").toString(),
-                     newValue);
+        QTRY_COMPARE(
+            hotel->database.queryValue("select set_value from sys_option where item = 'resrveSimple'").toString(),
+            newValue);
         SyncDBUtil sync;
         QVERIFY(sync.asyncCode({}, "com.ostrel.entity.SysOption", QDateTime::currentDateTime()));
         QTRY_COMPARE(localValue(), newValue);

@@ -27,21 +27,23 @@ class DoorCardsTest : public QObject
     DoorcardMakeDto makeCardRequest(const QString &room)
     {
         const auto row =
-            hotel->database.rowsWithFieldNames("select * from card_guest where rmno = ? and sta = 'I'", {room})
+            hotel->database.queryRowsWithFieldNames("select * from card_guest where rmno = ? and sta = 'I'", {room})
                 .value(0);
         return toRecord<DoorcardMakeDto>(row);
     }
     QString findNthOccupiedRoom(int number)
     {
         return hotel->database
-            .cell("select rmno from master_base where sta = 'I' and rmno <> '' and master_id = id order by rmno limit "
-                  "1 offset ?",
-                  {number})
+            .queryValue(
+                "select rmno from master_base where sta = 'I' and rmno <> '' and master_id = id order by rmno limit "
+                "1 offset ?",
+                {number})
             .toString();
     }
     int recordedCardCount(const QString &room)
     {
-        return hotel->database.cell("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room}).toInt();
+        return hotel->database.queryValue("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room})
+            .toInt();
     }
     QString translatedText(const char *key) const { return Language::text(QLatin1String(key)); }
 
@@ -243,13 +245,13 @@ private Q_SLOTS:
     // The user has selected a guest without cards, so the number of cards must not become negative.
     void cancellingForGuestWithoutCardsChangesNoCount()
     {
-        manager->cardSettings.reducesSelectedGuestCardCount = true;
+        manager->cardSettings.cancellationReducesCardCount = true;
         auto card = makeCardRequest(findNthOccupiedRoom(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         manager->cancelCard(makeCardRequest(findNthOccupiedRoom(1)));
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(hotel->database.cell("select count(*) from doorcard_log where num < 0"), 0);
+        QCOMPARE(hotel->database.queryValue("select count(*) from doorcard_log where num < 0"), 0);
     }
 
     // The dialog still shows the guest's previous room.
@@ -295,7 +297,7 @@ private Q_SLOTS:
     {
         manager->cardSettings.requiresCheckIn = true;
         auto card = makeCardRequest(findNthOccupiedRoom(0));
-        card.id = hotel->database.cell("select id from master_base where sta = 'O' limit 1").toDouble();
+        card.id = hotel->database.queryValue("select id from master_base where sta = 'O' limit 1").toDouble();
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));

@@ -60,7 +60,10 @@ class FolioTest : public QObject
     {
         return callAndWait(AccountFacadeService::listAccountByAccnt, accnt, true, true);
     }
-    QString queryValue(const char *sql, Num accnt) { return hotel->database.cell(sql, {accnt.toDouble()}).toString(); }
+    QString queryValue(const char *sql, Num accnt)
+    {
+        return hotel->database.queryValue(sql, {accnt.toDouble()}).toString();
+    }
     Num checkOut(const QList<Num> &accounts)
     {
         return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds(accounts));
@@ -80,7 +83,8 @@ private Q_SLOTS:
     {
         hotel->database.runAll("delete from account; update master_base set charge = 0, pay = 0, link_id = 0");
         guests.clear();
-        for (const auto &stay : hotel->database.rows("select id from master_base where sta = 'I' and master_id = id"))
+        for (const auto &stay :
+             hotel->database.queryRows("select id from master_base where sta = 'I' and master_id = id"))
             guests.append(value(stay, "id").toDouble());
     }
 
@@ -113,12 +117,12 @@ private Q_SLOTS:
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
         QCOMPARE(fetchOpenLines(guest).size(), 2);
         QCOMPARE(balance(guest), Money(388.1));
-        QCOMPARE(
-            hotel->database
-                .cell("select total(charge) from account where create_user = 'CHEN' and cashier = 3 and biz_date < "
-                      "(select biz_date from business_day)")
-                .toDouble(),
-            388.1);
+        QCOMPARE(hotel->database
+                     .queryValue(
+                         "select total(charge) from account where create_user = 'CHEN' and cashier = 3 and biz_date < "
+                         "(select biz_date from business_day)")
+                     .toDouble(),
+                 388.1);
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
         QVERIFY2(!lastServerError.isEmpty(), "repeating a split must not split the line twice");
 
@@ -169,7 +173,8 @@ private Q_SLOTS:
         // Undo the check-in of one of two guests, and then of both.
         const auto checkedInGuests = [&] {
             return hotel->database
-                .cell("select count(*) from master_base where master_id = ? and sta = 'I'", {guests[3].toDouble()})
+                .queryValue("select count(*) from master_base where master_id = ? and sta = 'I'",
+                            {guests[3].toDouble()})
                 .toInt();
         };
         hotel->database.run(
@@ -194,7 +199,7 @@ private Q_SLOTS:
 
         // The room of the cancelled guest has been given to another guest.
         const Num cancelledStay =
-            hotel->database.cell("select min(id) from master_base where sta = 'R' and rmno <> ''").toDouble();
+            hotel->database.queryValue("select min(id) from master_base where sta = 'R' and rmno <> ''").toDouble();
         hotel->database.run(
             "update master_base set sta = 'X', rmno = (select rmno from master_base where id = ?2) where id = ?1",
             {cancelledStay.toDouble(), guest.toDouble()});
@@ -238,7 +243,7 @@ private Q_SLOTS:
                                            done = true;
                                        }},
                                       {this, [&](const Fault &) { done = true; }});
-            waitUntilDone(done);
+            waitUntilTrue(done);
             QVERIFY(settlementId > 0);
             QCOMPARE(queryValue("select max(close_id) from account where accnt = ?", guest), settlementId.toString());
         }
@@ -316,7 +321,8 @@ private Q_SLOTS:
             request.closeIds = {bill};
             callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
             return lastServerError.isEmpty()
-                       ? hotel->database.cell("select accnt || ' ' || amount from receipt where close_id = ?", {bill})
+                       ? hotel->database
+                             .queryValue("select accnt || ' ' || amount from receipt where close_id = ?", {bill})
                              .toString()
                        : "refused";
         };
@@ -340,7 +346,7 @@ private Q_SLOTS:
         const auto price =
             value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, roomCharge).value(0), "wholeDay").toDouble();
         const auto postRoomCharge = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioChanges::addRoomCharge(roomCharge, "805", newTimestamp(), done, failed);
+            FolioChanges::addRoomCharge(roomCharge, "805", createUniqueTimestamp(), done, failed);
         };
         Num latestSettlement;
         Account firstLine;
@@ -350,7 +356,7 @@ private Q_SLOTS:
             firstLine = fetchOpenLines(guest).value(0);
         };
         const auto reverseLatestSettlement = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioChanges::reverseSettlement(guest, latestSettlement, newTimestamp(), done, failed);
+            FolioChanges::reverseSettlement(guest, latestSettlement, createUniqueTimestamp(), done, failed);
         };
         const auto settleLines = [&](double amount) {
             const FolioRequest selectedLines{{guest},
@@ -364,7 +370,7 @@ private Q_SLOTS:
                 line.charge -= amount;
                 line.actFlag = flag;
                 line.transAccnt = targetAccount;
-                FolioChanges::sendLineChanges({line}, "Minibar", newTimestamp(), send, done, failed);
+                FolioChanges::sendLineChanges({line}, "Minibar", createUniqueTimestamp(), send, done, failed);
             };
         };
         const FolioChanges::SendRequest split = [&](const Callback<> &done, const Callback<Fault> &failed) {
@@ -383,7 +389,7 @@ private Q_SLOTS:
         FixedCharge nightlyCharge;
         nightlyCharge.accnt = guest;
         nightlyCharge.taCode = "2000";
-        nightlyCharge.createDatetime = newTimestamp();
+        nightlyCharge.createDatetime = createUniqueTimestamp();
         const auto addNightlyCharge = [&](const Callback<> &done, const Callback<Fault> &failed) {
             nightlyCharge.amount += 30; // the form is the same, but the charge is different
             FolioChanges::addFixedCharge(nightlyCharge, done, failed);
@@ -392,14 +398,14 @@ private Q_SLOTS:
             Rental umbrella;
             umbrella.accnt = guest;
             umbrella.pluCode = "UMB";
-            umbrella.beginDatetime = newTimestamp();
+            umbrella.beginDatetime = createUniqueTimestamp();
             Rental::lendItem(umbrella, done, failed);
         };
         const auto receiveArticles = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ArticleReceiptDto goods;
             goods.articleReceiptMaster.descript = "Minibar";
             goods.articleReceiptDetails = {ArticleReceiptDetail()};
-            ArticleReceiptDto::save(goods, newTimestamp(), done, failed);
+            ArticleReceiptDto::save(goods, createUniqueTimestamp(), done, failed);
         };
         const auto requestInvoice = [&](const Callback<> &done, const Callback<Fault> &failed) {
             InvoceDto request;
@@ -407,11 +413,11 @@ private Q_SLOTS:
             settleLines(10); // each settlement can have only one invoice
             loadLatestEntries();
             request.closeIds = {latestSettlement.toString()};
-            InvoceDto::requestInvoice(request, guest.toString(), newTimestamp(), done, failed);
+            InvoceDto::requestInvoice(request, guest.toString(), createUniqueTimestamp(), done, failed);
         };
         OfflineCreditExtend guarantee;
         guarantee.masterId =
-            hotel->database.cell("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
+            hotel->database.queryValue("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
         guarantee.checkOut = QDateTime::currentDateTime().addDays(100);
         const auto send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             guarantee.checkOut = guarantee.checkOut.addDays(1);
@@ -426,8 +432,9 @@ private Q_SLOTS:
                        callAndWait(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest)
                            .size()) +
                    hotel->database
-                       .cell("select (select count(*) from rental) + (select count(*) from article_receipt_master) + "
-                             "(select count(*) from receipt) + (select count(*) from offline_credit_extend)")
+                       .queryValue(
+                           "select (select count(*) from rental) + (select count(*) from article_receipt_master) + "
+                           "(select count(*) from receipt) + (select count(*) from offline_credit_extend)")
                        .toInt();
         };
 
@@ -456,7 +463,7 @@ private Q_SLOTS:
                                                         fault = error;
                                                         done = true;
                                                     }});
-                waitUntilDone(done);
+                waitUntilTrue(done);
                 return fault;
             };
             const int countBefore = countEntries();
@@ -520,7 +527,7 @@ private Q_SLOTS:
         hold.accntType = "F";
         hold.taCode = "9110";
         hold.amount = 300;
-        hold.createDatetime = newTimestamp();
+        hold.createDatetime = createUniqueTimestamp();
         failNextCall(*hotel, "listAccreditTagR", "cut&times=2");
         const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             const auto postHold = [=] { Deposits::postHold(hold, done, failed); };
@@ -545,7 +552,7 @@ private Q_SLOTS:
             hold.accntType = "F";
             hold.taCode = "9110";
             hold.amount = 300;
-            hold.createDatetime = newTimestamp();
+            hold.createDatetime = createUniqueTimestamp();
             Deposits::postHold(hold, done, failed);
         });
         addRow("saveOrUpdateCmsList", [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -555,11 +562,11 @@ private Q_SLOTS:
             commission.accnt = guest;
             commission.belongId = 3;
             commission.amount = 38;
-            saveCommission(commission, {}, newTimestamp(), done, failed);
+            saveCommission(commission, {}, createUniqueTimestamp(), done, failed);
         });
         addRow("breakFastUsed", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
             const auto meals =
-                hotel->database.rowsWithFieldNames("select * from meal_today where quantity - quantity_used > 1");
+                hotel->database.queryRowsWithFieldNames("select * from meal_today where quantity - quantity_used > 1");
             useMeal(toRecord<PackageBfDetail>(meals.last()), 1, {}, done, failed);
         });
         addRow("savePosAccntToMaster", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
@@ -571,19 +578,19 @@ private Q_SLOTS:
             CardBase card;
             card.innerCardNo = "1";
             card.id = 1;
-            createCardAccount(card, "MON", "Dining", "", newTimestamp(),
+            createCardAccount(card, "MON", "Dining", "", createUniqueTimestamp(),
                               {done, [done](const CardAccountMaster &) { done(); }}, failed);
         });
         addRow("addArAccount", [](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto account;
             account.name = "Harbour Ltd";
-            ReceivableChanges::openAccount(account, newTimestamp(), {done, [done](Num) { done(); }}, failed);
+            ReceivableChanges::openAccount(account, createUniqueTimestamp(), {done, [done](Num) { done(); }}, failed);
         });
         addRow("saveRatecodeAdjustAndSub", [](const Callback<> &done, const Callback<Fault> &failed) {
             CodeRatecodeDetailAdjust adjustment;
             adjustment.name = "Fair";
             adjustment.isAudit = "F";
-            saveRateAdjustment(adjustment, {}, newTimestamp(), done, failed);
+            saveRateAdjustment(adjustment, {}, createUniqueTimestamp(), done, failed);
         });
         const auto saveNewStay = [](const FMasterDto &stay, const Callback<> &done, const Callback<Fault> &failed) {
             StayDesk::saveStay(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
@@ -632,7 +639,7 @@ private Q_SLOTS:
         roomCharge.fixedCharge->amount = 1;
         failNextCall(*hotel, "addRoomCharge", "cut");
         const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioChanges::addRoomCharge(roomCharge, "201", newTimestamp(), done, failed);
+            FolioChanges::addRoomCharge(roomCharge, "201", createUniqueTimestamp(), done, failed);
         });
         hotel->database.run("drop trigger free");
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
@@ -654,7 +661,7 @@ private Q_SLOTS:
             auto editedCommission = before.value(0);
             editedCommission.amount = amount;
             QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
-                saveCommission(editedCommission, before.value(0), newTimestamp(), done, failed);
+                saveCommission(editedCommission, before.value(0), createUniqueTimestamp(), done, failed);
             }));
         }
         QVERIFY(!selfAuditError(newCommissions(), "LIN").isEmpty());
@@ -693,13 +700,13 @@ private Q_SLOTS:
         const Send receiveArticles = [](const QString &name, const Callback<> &done, const Callback<Fault> &failed) {
             ArticleReceiptDto goods;
             goods.articleReceiptMaster.descript = name;
-            ArticleReceiptDto::save(goods, newTimestamp(), done, failed);
+            ArticleReceiptDto::save(goods, createUniqueTimestamp(), done, failed);
         };
         const Send adjustRates = [](const QString &name, const Callback<> &done, const Callback<Fault> &failed) {
             CodeRatecodeDetailAdjust adjustment;
             adjustment.name = name;
             adjustment.isAudit = "F";
-            saveRateAdjustment(adjustment, {}, newTimestamp(), done, failed);
+            saveRateAdjustment(adjustment, {}, createUniqueTimestamp(), done, failed);
         };
         for (const auto &[call, query, send] :
              {std::tuple("saveRental", "findRentalByAccntId", lend),
@@ -762,15 +769,15 @@ private Q_SLOTS:
     // matter how much time passes.
     void failedPhonePaymentStaysPending()
     {
-        const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
-        const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
+        const auto defaultTime = std::exchange(PendingRequest::maxTransitTimeAfterDisconnect, std::chrono::seconds(0));
+        const auto restore = qScopeGuard([=] { PendingRequest::maxTransitTimeAfterDisconnect = defaultTime; });
         hotel->database.run("delete from scan_log");
         Account line;
         line.accnt = guests[0];
         line.taCode = "9200";
         line.arrangeCode = "98";
         line.pay = 100;
-        line.genDate = newTimestamp();
+        line.genDate = createUniqueTimestamp();
         QString outcome;
         const Callback<Fault> failed{this, [&](const Fault &fault) {
                                          outcome = PendingRequest::isSafeToResend(fault) &&
@@ -804,8 +811,8 @@ private Q_SLOTS:
     // If a payment never arrived, it is sent again before the next one, and each is posted once.
     void lostPaymentIsSentBeforeNext()
     {
-        const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
-        const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
+        const auto defaultTime = std::exchange(PendingRequest::maxTransitTimeAfterDisconnect, std::chrono::seconds(0));
+        const auto restore = qScopeGuard([=] { PendingRequest::maxTransitTimeAfterDisconnect = defaultTime; });
         Account line;
         line.accnt = guests[0];
         line.taCode = "9000";
@@ -816,7 +823,7 @@ private Q_SLOTS:
         const auto payCash = [&](double amount) {
             fault = {};
             line.pay = amount;
-            line.genDate = newTimestamp();
+            line.genDate = createUniqueTimestamp();
             Deposits::postPaymentOrCharge(line, {this, [&, amount](Num) { paid << amount; }}, failed);
         };
         const auto postedAmounts = [&] {
@@ -889,12 +896,12 @@ private Q_SLOTS:
         paid.taCode = "9000";
         paid.arrangeCode = "98";
         paid.pay = 100;
-        paid.genDate = newTimestamp();
+        paid.genDate = createUniqueTimestamp();
         auto charged = paid;
         charged.taCode = "2020";
         charged.pay = 0;
         charged.charge = 58;
-        charged.genDate = newTimestamp();
+        charged.genDate = createUniqueTimestamp();
         failNextCall(*hotel, "saveAccount", payment);
         for (int i = 0; i < failedSearches; ++i)
             failNextCall(*hotel, "listAccountByAccnt", "fail");
@@ -915,8 +922,8 @@ private Q_SLOTS:
     // A half-day charge, or a minibar charge transferred from a friend's room, was lost just before the check-out.
     void pendingChargeBlocksCheckOut()
     {
-        const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
-        const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
+        const auto defaultTime = std::exchange(PendingRequest::maxTransitTimeAfterDisconnect, std::chrono::seconds(0));
+        const auto restore = qScopeGuard([=] { PendingRequest::maxTransitTimeAfterDisconnect = defaultTime; });
         const auto guest = guests[0], other = guests[1];
         AccountDto halfDayCharge;
         halfDayCharge.fixedCharge = FixedCharge();
@@ -949,14 +956,14 @@ private Q_SLOTS:
                           {guest},
                           other,
                           [&](const Callback<> &done, const Callback<Fault> &failed) {
-                              FolioChanges::addRoomCharge(halfDayCharge, "201", newTimestamp(), done, failed);
+                              FolioChanges::addRoomCharge(halfDayCharge, "201", createUniqueTimestamp(), done, failed);
                           }},
               LostRequest{"transferAccount",
                           {lunchLine.accnt, other},
                           guests[2],
                           [&](const Callback<> &done, const Callback<Fault> &failed) {
-                              FolioChanges::sendLineChanges({minibarLine, lunchLine}, "Minibar", newTimestamp(),
-                                                            transfer, done, failed);
+                              FolioChanges::sendLineChanges({minibarLine, lunchLine}, "Minibar",
+                                                            createUniqueTimestamp(), transfer, done, failed);
                           }}}) {
             failNextCall(*hotel, call, "lost");
             QVERIFY(runAndGetFault(send));
@@ -964,11 +971,11 @@ private Q_SLOTS:
             std::optional<Fault> fault;
             const Callback<> approve{this, [&] { ++approvedCount; }};
             const Callback<Fault> failed{this, [&](const Fault &error) { fault = error; }};
-            FolioChanges::ensureNoPendingChanges({unaffectedGuest}, approve, failed);
+            FolioChanges::ensureNoPendingAccountChanges({unaffectedGuest}, approve, failed);
             QCOMPARE(approvedCount, 1);
             for (const auto account : departingGuests) {
                 fault.reset();
-                FolioChanges::ensureNoPendingChanges({unaffectedGuest, account}, approve, failed);
+                FolioChanges::ensureNoPendingAccountChanges({unaffectedGuest, account}, approve, failed);
                 QTRY_VERIFY(fault);
             }
             QVERIFY(approvedCount == 1 && PendingRequest::isAboutEarlierRequest(*fault) &&

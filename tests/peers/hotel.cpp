@@ -161,9 +161,9 @@ private Q_SLOTS:
                 .value.toMap();
         };
         const auto allTables = changedTables({});
-        QCOMPARE(allTables.size(), 2 * codeTables().size());
+        QCOMPARE(allTables.size(), 2 * codeTableTypes().size());
         QVariantMap knownVersions;
-        for (const auto *table : codeTables())
+        for (const auto *table : codeTableTypes())
             knownVersions.insert(table->wireName, value(allTables["time." + table->wireName], "modifyDatetime"));
         QCOMPARE(changedTables(knownVersions).size(), 0);
         QTest::qWait(2);
@@ -324,7 +324,7 @@ private Q_SLOTS:
                 .value(0);
         };
         const auto highest = [this](const char *column) {
-            return hotel->database.cell(
+            return hotel->database.queryValue(
                 QStringLiteral("select max(%1) from front_desk where sta in ('I', 'O', 'S')").arg(column));
         };
         QCOMPARE(value(firstStay({}), "arr"), highest("arr"));
@@ -361,7 +361,8 @@ private Q_SLOTS:
         const auto line =
             callMethod("fAccountFacade.saveAccount",
                        {QVariantMap{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}, {"createUser", "ZHOU"}}});
-        QCOMPARE(hotel->database.cell("select create_user || hotel_id from account where id = ?", {line}), "LIN9");
+        QCOMPARE(hotel->database.queryValue("select create_user || hotel_id from account where id = ?", {line}),
+                 "LIN9");
         hotel->database.run("delete from account where id = ?", {line});
     }
 
@@ -375,20 +376,21 @@ private Q_SLOTS:
             callMethod(call, arguments);
             QVERIFY2(fault.kind == Fault::Business, call);
         }
-        const auto cleanRoom = hotel->database.cell("select code from room_no where room_sta = 'R'");
+        const auto cleanRoom = hotel->database.queryValue("select code from room_no where room_sta = 'R'");
         callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {cleanRoom, "D"}); // the room had no temporary state
-        QCOMPARE(hotel->database.cell("select room_sta from room_no where code = ?", {cleanRoom}), "R");
+        QCOMPARE(hotel->database.queryValue("select room_sta from room_no where code = ?", {cleanRoom}), "R");
 
         const auto printer = hotel->database.upsert("bill_printer", {{"billCode", "205"}});
         callMethod("billFacadeService.deleteData", {QVariantMap{{"id", printer}}});
-        QVERIFY(hotel->database.cell("select 1 from bill_printer where id = ?", {printer}).isNull());
+        QVERIFY(hotel->database.queryValue("select 1 from bill_printer where id = ?", {printer}).isNull());
     }
 
     void rentalsAndVouchersAreFoundByStay()
     {
         // The guest in one of two linked rooms has borrowed an item. It is found through the other room.
         const auto linkedRoom =
-            hotel->database.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
+            hotel->database.queryRows("select id, link_id from master_base where link_id > 0 and id <> link_id")
+                .value(0);
         hotel->database.run("insert into rental(accnt, sta) values (?, 'I')", {value(linkedRoom, "id")});
         const QVariantMap query{{"accnt", value(linkedRoom, "link_id")}, {"sta", "I"}};
         QCOMPARE(callMethod("rentalFacadeService.countRental", {false, query}).toInt(), 0);
@@ -400,19 +402,20 @@ private Q_SLOTS:
         const auto nextVoucher =
             value(callMethod("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
         const auto line =
-            callMethod("fAccountFacade.updateAccountTano", {hotel->database.cell("select max(id) from account")});
+            callMethod("fAccountFacade.updateAccountTano", {hotel->database.queryValue("select max(id) from account")});
         QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), nextVoucher);
 
         // The initial data also contains a settlement for each guest who has already left.
-        const auto departedGuest = hotel->database.cell("select id from master_base where sta = 'O' and charge > 0");
+        const auto departedGuest =
+            hotel->database.queryValue("select id from master_base where sta = 'O' and charge > 0");
         QCOMPARE(callMethod("fAccountFacade.listAccountClose", {departedGuest}).toList().size(), 1);
 
         // A reservation with a room number is cancelled and then restored. It gets the same room again.
         const auto reservedRoom =
-            hotel->database.rows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
+            hotel->database.queryRows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
         const auto isReserved = [&] {
             return hotel->database
-                .cell("select 1 from master_base where rmno = ? and sta = 'R'", {value(reservedRoom, "rmno")})
+                .queryValue("select 1 from master_base where rmno = ? and sta = 'R'", {value(reservedRoom, "rmno")})
                 .toBool();
         };
         callMethod("fMasterFacadeService.cancelResrv", {2, 9, value(reservedRoom, "rsv_id")});
@@ -425,13 +428,14 @@ private Q_SLOTS:
     {
         // A corrected document number also changes the guest's profile.
         const auto guest =
-            hotel->database.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
+            hotel->database.queryRows("select id, profile_id from master_guest where profile_id > 0").value(0);
         hotel->database.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
-        QCOMPARE(hotel->database.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
+        QCOMPARE(hotel->database.queryValue("select id from guest_base where id_no = 'P7'"),
+                 value(guest, "profile_id"));
         // A corrected name also changes the profile, unless that has a different name.
         const auto renameGuest = [&](const char *name) {
             hotel->database.run("update master_guest set name = ? where id = ?", {name, value(guest, "id")});
-            return hotel->database.cell("select name from guest_base where id = ?", {value(guest, "profile_id")});
+            return hotel->database.queryValue("select name from guest_base where id = ?", {value(guest, "profile_id")});
         };
         QCOMPARE(renameGuest("Nora Berg"), "Nora Berg");
         hotel->database.run("update guest_base set name = 'Nora Holm' where id = ?", {value(guest, "profile_id")});
@@ -439,15 +443,15 @@ private Q_SLOTS:
         // The type of the document changes together with its number. The profile isn't changed, because the document
         // may belong to another person.
         hotel->database.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
-        QCOMPARE(hotel->database.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
+        QCOMPARE(hotel->database.queryValue("select count(*) from guest_base where id_no = 'P8'"), 0);
         // The document numbers of two guests who share a room were mixed up, and are corrected.
         hotel->database.run("update master_base set master_id = 10010 where id = 10022");
-        const auto idNoOfFirstGuest = hotel->database.cell("select id_no from master_guest where id = 10010");
-        const auto idNoOfSecondGuest = hotel->database.cell("select id_no from master_guest where id = 10022");
+        const auto idNoOfFirstGuest = hotel->database.queryValue("select id_no from master_guest where id = 10010");
+        const auto idNoOfSecondGuest = hotel->database.queryValue("select id_no from master_guest where id = 10022");
         hotel->database.run("update master_guest set id_no = ? where id = 10010", {idNoOfSecondGuest});
         hotel->database.run("update master_guest set id_no = ? where id = 10022", {idNoOfFirstGuest});
         const auto guestsWithMatchingProfile = [&] {
-            return hotel->database.cell(
+            return hotel->database.queryValue(
                 "select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
                 "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
                 "l.mobile = g.mobile where g.id in (10010, 10022)");
@@ -464,20 +468,21 @@ private Q_SLOTS:
         hotel->database.run("update master_guest set id_no = '' where id in (10010, 10022)");
         hotel->database.run("insert into guest_base(name, id_no) select name, '' from master_guest where id = 10010");
         hotel->database.run("update master_guest set id_no = 'P9' where id = 10010");
-        QCOMPARE(
-            hotel->database.cell("select count(*) from guest_base b join master_guest g on g.id = 10010 and g.name = "
-                                 "b.name where b.id_no = ''"),
-            1);
+        QCOMPARE(hotel->database.queryValue(
+                     "select count(*) from guest_base b join master_guest g on g.id = 10010 and g.name = "
+                     "b.name where b.id_no = ''"),
+                 1);
     }
 
     // If there is a profile with the document number, a new stay is linked to it, even if the number is entered later.
     void returningGuestIsFoundByDocument()
     {
         const auto guestField = [&](const char *field, const QVariant &guest) {
-            return hotel->database.cell(QStringLiteral("select %1 from master_guest where id = ?").arg(field), {guest});
+            return hotel->database.queryValue(QStringLiteral("select %1 from master_guest where id = ?").arg(field),
+                                              {guest});
         };
         const auto addGuest = [&](const char *number) {
-            return hotel->database.cell(
+            return hotel->database.queryValue(
                 "insert into master_guest(name, id_no, mobile) values ('Ida Again', ?, '555') returning id", {number});
         };
         const auto profile = guestField("profile_id", addGuest("P55x"));
@@ -529,7 +534,7 @@ private Q_SLOTS:
         QCOMPARE(callMethod("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
 
         // Guests who arrive before 6:00 have breakfast on the same day.
-        QCOMPARE(hotel->database.cell("select count(*) from meal_today where accnt = ?", {id.toString()}),
+        QCOMPARE(hotel->database.queryValue("select count(*) from meal_today where accnt = ?", {id.toString()}),
                  int(QTime::currentTime() < QTime(6, 0)));
 
         QVERIFY(
@@ -543,7 +548,7 @@ private Q_SLOTS:
         PracticeHotel reopenedHotel(temporaryFolder.filePath("hotel.db"));
         QCOMPARE(reopenedHotel.businessDate().date(), QDate::currentDate());
         const auto departure =
-            reopenedHotel.database.cell("select dep from master_base where id = ?", {id}).toDateTime();
+            reopenedHotel.database.queryValue("select dep from master_base where id = ?", {id}).toDateTime();
         QVERIFY2(departure.date() == QDate::currentDate().addDays(4),
                  "the departure must move together with the business date");
     }
@@ -562,7 +567,8 @@ private Q_SLOTS:
         // The digit in a company's flags is its number of files, up to nine.
         for (const auto &[files, flag] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
             callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
-            QCOMPARE(hotel->database.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), flag);
+            QCOMPARE(hotel->database.queryValue("select substr(extra_flag, 1, 1) from company_type where id = 1"),
+                     flag);
         }
     }
 
@@ -598,7 +604,7 @@ private Q_SLOTS:
         TimerUtil::timer()->stop();
         EmergencyPlanUtil::getInstance().stop();
         const auto lists = EmergencyPlanUtil::decryptoFile(path);
-        QCOMPARE(EmergencyPlanUtil::listTitle(lists.names().value(0)), "当前在住客人清单");
+        QCOMPARE(EmergencyPlanUtil::titleOfListFile(lists.names().value(0)), "当前在住客人清单");
         QVERIFY(lists.content("ol_sql_a.sql.csv")->contains("204,"));
         QVERIFY(!lists.content("OL_SQL_A.sql.csv"));
 
@@ -615,23 +621,23 @@ private Q_SLOTS:
     void englishHotelHasEnglishData()
     {
         const auto file = temporaryFolder.filePath("english.db");
-        useEnglishNames = true;
+        isEnglishHotel = true;
         PracticeHotel(file).database.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
-        useEnglishNames = false;
+        isEnglishHotel = false;
         PracticeHotel hotel(file); // opens the existing database
-        QVERIFY(!hotel.database.rows("select 1 from guest_base where remark = 'mine'").isEmpty());
-        QCOMPARE(
-            hotel.database.cell("select group_concat(text) from (select name as text from master_guest union select "
-                                "name from guest_base union select name from member union select rsv_man from "
-                                "master_base union select header || body from async_message union select header || "
-                                "body from alarm_clock union select content from message_locator union select "
-                                "descript from room_type) where text glob "
-                                "'*[一-龥]*'"),
-            QVariant());
+        QVERIFY(!hotel.database.queryRows("select 1 from guest_base where remark = 'mine'").isEmpty());
+        QCOMPARE(hotel.database.queryValue(
+                     "select group_concat(text) from (select name as text from master_guest union select "
+                     "name from guest_base union select name from member union select rsv_man from "
+                     "master_base union select header || body from async_message union select header || "
+                     "body from alarm_clock union select content from message_locator union select "
+                     "descript from room_type) where text glob "
+                     "'*[一-龥]*'"),
+                 QVariant());
         hotel.database.run("update master_base set remark = 'late' where id = (select min(id) from master_base)");
-        QCOMPARE(hotel.database.cell("select group_concat(descript) from change_log"), "Remark");
+        QCOMPARE(hotel.database.queryValue("select group_concat(descript) from change_log"), "Remark");
         // The names of countries stay Chinese, because document readers return them in Chinese.
-        QCOMPARE(hotel.database.cell("select code from code_country where descript = '美国'"), "US");
+        QCOMPARE(hotel.database.queryValue("select code from code_country where descript = '美国'"), "US");
     }
 
     void simulatedFailuresAreApplied_data()

@@ -20,7 +20,7 @@
 inline std::unique_ptr<PracticeHotel> startHotelAndLogIn(const QString &folder)
 {
     setStorageFolder(folder);
-    weekendWeekdays = nextTwoWeekdays();
+    weekendWeekdays = weekdaysOfNextTwoDays();
     auto hotel = std::make_unique<PracticeHotel>(QDir(folder).filePath("hotel.db"));
     if (!hotel->listen(0))
         return nullptr;
@@ -70,7 +70,7 @@ inline FMasterDto createReservationRecord(const QString &name, int rooms)
     return stay;
 }
 
-inline void waitUntilDone(const bool &done)
+inline void waitUntilTrue(const bool &done)
 {
     if (!QTest::qWaitFor([&] { return done; }, 60000))
         qFatal("no reply");
@@ -90,7 +90,7 @@ Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...g
                                  }};
     if constexpr (std::is_void_v<Answer>) {
         method(given..., {&owner, [&] { done = true; }}, failed);
-        waitUntilDone(done);
+        waitUntilTrue(done);
     } else {
         Answer answer{};
         method(given...,
@@ -100,7 +100,7 @@ Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...g
                     done = true;
                 }},
                failed);
-        waitUntilDone(done);
+        waitUntilTrue(done);
         return answer;
     }
 }
@@ -116,6 +116,6 @@ std::optional<Fault> runAndGetFault(const Operation &operation)
                                                                             error = fault;
                                                                             done = true;
                                                                         }});
-    waitUntilDone(done);
+    waitUntilTrue(done);
     return error;
 }

@@ -24,7 +24,8 @@ class MemberCardsTest : public QObject
 
     double cardBalance(const char *column)
     {
-        return hotel->database.cell(QStringLiteral("select %1 from card_sum where card_no = 'V80001'").arg(column))
+        return hotel->database
+            .queryValue(QStringLiteral("select %1 from card_sum where card_no = 'V80001'").arg(column))
             .toDouble();
     }
 
@@ -52,7 +53,7 @@ private Q_SLOTS:
         const auto currentBalance = [&] { return cardBalance(qPrintable(balanceColumn)); };
         const auto initialBalance = currentBalance();
         Account payment;
-        payment.accnt = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        payment.accnt = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble();
         payment.taCode = code;
         payment.arrangeCode = "98";
         payment.cardNo = "V80001";
@@ -63,7 +64,7 @@ private Q_SLOTS:
         QTEST(initialBalance - currentBalance(), "deduction");
         // The server rejects a reversal of the card's entry alone, because the bill would stay paid.
         const auto cardEntries =
-            hotel->database.rows("select id, accnt from card_account where charge = 30 and struck = 0");
+            hotel->database.queryRows("select id, accnt from card_account where charge = 30 and struck = 0");
         for (const auto &entry : cardEntries)
             callAndWait(CardFacadeService::strikeAccount, QString::number(cardBalance("id")),
                         value(entry, "accnt").toString(), "", value(entry, "id").toString(), "", "wrong");
@@ -73,8 +74,9 @@ private Q_SLOTS:
         payment.pay = 5000;
         callAndWait(AccountFacadeService::saveAccount, payment);
         QVERIFY(!lastServerError.isEmpty());
-        QCOMPARE(hotel->database.cell("select count(*) from account where pay = 5000 and ta_code = ?", {code}).toInt(),
-                 0);
+        QCOMPARE(
+            hotel->database.queryValue("select count(*) from account where pay = 5000 and ta_code = ?", {code}).toInt(),
+            0);
 
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, "", "wrong card");
         QCOMPARE(lastServerError, QString());
@@ -111,11 +113,11 @@ private Q_SLOTS:
             QVERIFY(fault && PendingRequest::isPendingFault(*fault));
             QVERIFY(!runAndGetFault(registerMember) && !isAlreadyMember);
             QString savedPerson;
-            FMemberFacadeService::findCardHolder(cardNo, {this, [&](const VipGuestInfoDto &holder) {
-                                                              savedPerson = holder.name + ' ' + holder.nation;
-                                                          }});
+            FMemberFacadeService::fetchCardHolder(cardNo, {this, [&](const VipGuestInfoDto &holder) {
+                                                               savedPerson = holder.name + ' ' + holder.nation;
+                                                           }});
             QTRY_COMPARE(savedPerson, QString(name) + ' ' + country);
-            QCOMPARE(hotel->database.cell("select count(*) from member where name = ?", {name}), 1);
+            QCOMPARE(hotel->database.queryValue("select count(*) from member where name = ?", {name}), 1);
             if (!member.person.idNo.isEmpty())
                 QVERIFY(!runAndGetFault(registerMember) && isAlreadyMember);
         }
@@ -134,7 +136,7 @@ private Q_SLOTS:
         QVERIFY(runAndGetFault(registerMember));
         DateUtils::setServerTimestamp(QDateTime::currentDateTime().addDays(1).toMSecsSinceEpoch());
         QVERIFY(!runAndGetFault(registerMember));
-        QCOMPARE(hotel->database.cell("select count(*) from member where name = 'Eva Sund'"), 1);
+        QCOMPARE(hotel->database.queryValue("select count(*) from member where name = 'Eva Sund'"), 1);
     }
 
     // In some hotels, the list of cards can't be searched. Members are then only found by their ID number; for others,
@@ -163,7 +165,7 @@ private Q_SLOTS:
         QVERIFY(retryFault && PendingRequest::isSafeToResend(*retryFault));
         lostRequest.discard(); // the user sends it again
         QVERIFY(!runAndGetFault(registerAsMember));
-        QCOMPARE(hotel->database.cell("select group_concat(name) from member where name like '% Holm'"),
+        QCOMPARE(hotel->database.queryValue("select group_concat(name) from member where name like '% Holm'"),
                  "Cy Holm,Di Holm");
     }
 
@@ -171,7 +173,7 @@ private Q_SLOTS:
     void heldAmountIsFrozen()
     {
         const auto frozen = cardBalance("freeze"), available = cardBalance("pay - charge") - frozen;
-        const int stay = hotel->database.cell("select min(id) from master_base where sta = 'I'").toInt();
+        const int stay = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toInt();
         Accredit hold;
         hold.taCode = "9400";
         hold.cardNo = "V80001";
@@ -204,7 +206,7 @@ private Q_SLOTS:
     void lostReplyOpensOneAccount()
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
-        const auto startTime = newTimestamp();
+        const auto startTime = createUniqueTimestamp();
         Num accountId;
         const auto openAccountOnCard = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<CardAccountMaster> succeeded{done, [&accountId, done](const CardAccountMaster &account) {
@@ -220,28 +222,30 @@ private Q_SLOTS:
         failNextCall(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!runAndGetFault(openAccountOnCard));
-            QCOMPARE(hotel->database.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
-                     accountId.toString());
+            QCOMPARE(
+                hotel->database.queryValue("select group_concat(id) from card_account_master where name = 'Dining'"),
+                accountId.toString());
         }
     }
     void lostReplyChargesPointsOnce()
     {
         const auto stay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
-        const auto payment = CardChangeRequest::createPointsPaymentForNights(*stay, newTimestamp());
+        const auto payment = CardChangeRequest::createPointsPaymentForNights(*stay, createUniqueTimestamp());
         failNextCall(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!runAndGetFault(payment));
-            QCOMPARE(hotel->database.cell("select count(*) from card_point where apply > 0 and card_no = ?",
-                                          {stay->masterBase.innerCardId.toId()}),
+            QCOMPARE(hotel->database.queryValue("select count(*) from card_point where apply > 0 and card_no = ?",
+                                                {stay->masterBase.innerCardId.toId()}),
                      1);
         }
-        QVERIFY2(runAndGetFault(CardChangeRequest::createPointsPaymentForNights(*stay, newTimestamp().addSecs(60))),
-                 "a paid night must not be paid again");
+        QVERIFY2(
+            runAndGetFault(CardChangeRequest::createPointsPaymentForNights(*stay, createUniqueTimestamp().addSecs(60))),
+            "a paid night must not be paid again");
         failNextCall(*hotel, "packagePointExchange", "cut");
         QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             payMealWithPoints("201", "V80001", 20, done, failed);
         }));
-        QCOMPARE(hotel->database.cell("select count(*) from card_point where apply = 20"), 1);
+        QCOMPARE(hotel->database.queryValue("select count(*) from card_point where apply = 20"), 1);
     }
 
     // The reply is lost and the query for the result fails. The next attempt reports the first entry, even an hour
@@ -253,9 +257,9 @@ private Q_SLOTS:
             return runAndGetFault(CardChangeRequest{
                 .cardNumber = "V80001",
                 .description = "7 points",
-                .formOpenedAt = newTimestamp(),
+                .formOpenedAt = createUniqueTimestamp(),
                 .formValues = {{"remark", remark}},
-                .entryQuery = CardEntryQuery::forPoints(card, 7),
+                .entryQuery = CardEntryQuery::forPointsChange(card, 7),
                 .send = [&](const Callback<> &done, const Callback<Fault> &failed) {
                     CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark, QDateTime(), done, failed);
                 }});
@@ -281,7 +285,7 @@ private Q_SLOTS:
         };
         repeatAfterLostReply("adjustPoint", addPoints, 0);
         repeatAfterLostReply("packagePointExchange", payMeal, 3600);
-        QCOMPARE(hotel->database.cell("select count(*) from card_point where produce = 7 or apply = 21"), 4);
+        QCOMPARE(hotel->database.queryValue("select count(*) from card_point where produce = 7 or apply = 21"), 4);
     }
 
     // After a lost reply, the program finds the entry in a list of the server. If the list doesn't name the user, a
@@ -289,10 +293,11 @@ private Q_SLOTS:
     void ambiguousEntryIsReported()
     {
         CouponSalesDto coupons;
-        coupons.couponCode = hotel->database.cell("select min(code) from coupon_type").toString();
+        coupons.couponCode = hotel->database.queryValue("select min(code) from coupon_type").toString();
         coupons.num = "1";
         coupons.cardNo = "V80001";
-        CardChangeRequest sale{.cardNumber = "V80001", .description = "a coupon", .formOpenedAt = newTimestamp()};
+        CardChangeRequest sale{
+            .cardNumber = "V80001", .description = "a coupon", .formOpenedAt = createUniqueTimestamp()};
         sale.entryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
         sale.send = [coupons](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(coupons, true, true, done, failed);
@@ -306,7 +311,7 @@ private Q_SLOTS:
         QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto company;
             company.name = "Harbour Ltd";
-            ReceivableChanges::openAccount(company, newTimestamp(), {done, [done](Num) { done(); }}, failed);
+            ReceivableChanges::openAccount(company, createUniqueTimestamp(), {done, [done](Num) { done(); }}, failed);
         }));
         QCOMPARE(requestsWithoutUser.size(), 1);
     }
@@ -316,10 +321,11 @@ private Q_SLOTS:
     {
         const auto source =
             callAndWait(CardFacadeService::findCardAccountMasterBaseByCardId, QString::number(cardBalance("id")));
-        const auto targets = hotel->database.rows(
+        const auto targets = hotel->database.queryRows(
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {source->id.toId()});
         hotel->database.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
-        CardChangeRequest change{.cardNumber = "V80001", .description = "5.00", .formOpenedAt = newTimestamp()};
+        CardChangeRequest change{
+            .cardNumber = "V80001", .description = "5.00", .formOpenedAt = createUniqueTimestamp()};
         change.entryQuery = CardEntryQuery::forAccount(*source, -5);
         const auto transferTo = [&](const QVariant &target) {
             change.formValues = {{"target", value(target, "id")}};
@@ -339,24 +345,24 @@ private Q_SLOTS:
         QVERIFY2(secondFault && secondFault->kind == Fault::Business,
                  "the earlier transfer must be reported, because its target was different");
         QVERIFY(!transferTo(targets[1]));
-        QCOMPARE(hotel->database.cell("select group_concat(accnt) from card_account where pay = 5"),
+        QCOMPARE(hotel->database.queryValue("select group_concat(accnt) from card_account where pay = 5"),
                  value(targets[0], "id").toString() + ',' + value(targets[1], "id").toString());
 
         // The transfer is reversed on one of the cards, which also reverses it on the other card.
-        const auto entry = hotel->database.cell("select max(id) from card_account where charge = 5").toString();
+        const auto entry = hotel->database.queryValue("select max(id) from card_account where charge = 5").toString();
         callAndWait(CardFacadeService::strikeAccount, source->cardId.toString(), source->id.toString(), "", entry, "",
                     "");
         QCOMPARE(lastServerError, QString());
-        QCOMPARE(
-            hotel->database.cell("select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
-                                 "abs(charge) = 5"),
-            "5.0 5.0");
+        QCOMPARE(hotel->database.queryValue(
+                     "select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
+                     "abs(charge) = 5"),
+                 "5.0 5.0");
     }
 
     // The server failed and doesn't know the payment, but the guest may still confirm it on the phone.
     void failedPhonePaymentStaysPending()
     {
-        PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
+        PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::seconds(0);
         failNextCall(*hotel, "saveScanAccountForCard");
         const auto card = QString::number(cardBalance("id"));
         CardChangeRequest change{.cardNumber = card,

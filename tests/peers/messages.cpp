@@ -17,7 +17,7 @@ class MessagesTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    static QStringList shownMessages()
+    static QStringList pendingMessageTexts()
     {
         QStringList texts;
         for (const auto &row : MessageCentre::getInstance().pendingMessages())
@@ -45,25 +45,25 @@ private Q_SLOTS:
         QTRY_VERIFY_WITH_TIMEOUT(isSent, 60000);
         NotificationUtil::getInstance().pollServer();
         QVERIFY(changed.wait(60000));
-        QVERIFY(!shownMessages().contains("for the next shift"));
+        QVERIFY(!pendingMessageTexts().contains("for the next shift"));
 
         QVERIFY(logIn("ZHOU"));
         changed.clear();
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
-        QVERIFY(shownMessages().contains("for the next shift"));
+        QVERIFY(pendingMessageTexts().contains("for the next shift"));
     }
 
     void failedQueryKeepsDisplayedMessages()
     {
         auto &centre = MessageCentre::getInstance();
-        const auto messagesBefore = shownMessages();
+        const auto messagesBefore = pendingMessageTexts();
         QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
         failNextCall(*hotel, "auditMessageNotConvey");
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY(!centre.isLastRefreshComplete());
-        QCOMPARE(shownMessages(), messagesBefore);
+        QCOMPARE(pendingMessageTexts(), messagesBefore);
     }
 
     void wakeUpCallFollowsRoomChange()
@@ -72,7 +72,7 @@ private Q_SLOTS:
             "update alarm_clock set time_to_live = 1, accnt = (select min(id) from master_base where sta = "
             "'I'), body = '999 ' || (select name from master_guest where id = accnt)");
         const auto room =
-            hotel->database.cell("select rmno from master_base where sta = 'I' order by id limit 1").toString();
+            hotel->database.queryValue("select rmno from master_base where sta = 'I' order by id limit 1").toString();
         QSignalSpy changed(&MessageCentre::getInstance(), &MessageCentre::messagesChanged);
         MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
@@ -92,7 +92,7 @@ private Q_SLOTS:
     {
         auto &centre = MessageCentre::getInstance();
         const auto alarmState = [&] {
-            return hotel->database.cell("select max(time_to_live) from alarm_clock").toInt();
+            return hotel->database.queryValue("select max(time_to_live) from alarm_clock").toInt();
         };
         hotel->database.run("update alarm_clock set time_to_live = 1");
         QSignalSpy changed(&centre, &MessageCentre::messagesChanged);

@@ -19,7 +19,7 @@ class NightAuditTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    QVariant queryValue(const char *sql) { return hotel->database.cell(sql); }
+    QVariant queryValue(const char *sql) { return hotel->database.queryValue(sql); }
     // Settles all arrivals and departures, and closes all shifts.
     void settleStaysAndShifts()
     {
@@ -127,7 +127,7 @@ private Q_SLOTS:
     {
         settleStaysAndShifts();
         const auto guest = queryValue("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
-        const auto arrival = hotel->database.cell("select arr from master_base where id = ?", {guest});
+        const auto arrival = hotel->database.queryValue("select arr from master_base where id = ?", {guest});
         const auto day = hotel->businessDate();
         hotel->database.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
         auto *dayClose = DayClose::instance();
@@ -135,11 +135,11 @@ private Q_SLOTS:
         dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         hotel->database.run("update master_base set arr = ? where id = ?", {arrival, guest});
-        QVERIFY(
-            !hotel->database
-                 .cell("select 1 from account where create_user = 'AUDIT' and accnt = ? and date(biz_date) = date(?)",
-                       {guest, day})
-                 .toBool());
+        QVERIFY(!hotel->database
+                     .queryValue(
+                         "select 1 from account where create_user = 'AUDIT' and accnt = ? and date(biz_date) = date(?)",
+                         {guest, day})
+                     .toBool());
     }
 
     // A colleague closes the day while the program asks this user for confirmation.

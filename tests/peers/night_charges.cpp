@@ -20,7 +20,7 @@ class NightChargesTest : public QObject
 
     QVariant queryValue(const QString &sql, const QVariantList &values = {})
     {
-        return hotel->database.cell(sql, values);
+        return hotel->database.queryValue(sql, values);
     }
     QString nightlyPrices(const MasterBase &stay)
     {
@@ -463,7 +463,7 @@ private Q_SLOTS:
         } rules[] = {{"0", "0", 0.1, "F", "40 40"},  {"0", "1", 30, "F", "30 30"}, {"0", "2", 380, "F", "20 20"},
                      {"1", "1", 30, "F", "30"},      {"0", "1", 30, "T", ""},      {"0", "1", 30, "F", "30", -9, 0},
                      {"0", "1", 30, "F", "30", 1, 9}};
-        const auto day = hotel->database.cell("select biz_date from business_day").toDateTime();
+        const auto day = hotel->database.queryValue("select biz_date from business_day").toDateTime();
         QList<FMasterDto> stays;
         for (const auto &[inhseMode, rmrateMode, rate, isHalt, expectedAmounts, firstDay, lastDay] : rules) {
             auto guest = createStayRecord(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);

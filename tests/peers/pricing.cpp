@@ -26,8 +26,8 @@ class PricingTest : public QObject
     Money findPrice(const QString &ratecode, const QString &rmtype, const QDateTime &day)
     {
         return hotel->database
-            .cell("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date(date) = date(?)",
-                  {ratecode, rmtype, day})
+            .queryValue("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date(date) = date(?)",
+                        {ratecode, rmtype, day})
             .toDouble();
     }
     // Waits until the price is loaded and valid, as the program does before it saves a stay.
@@ -35,15 +35,15 @@ class PricingTest : public QObject
     bool waitForPrice(Pricing &instance)
     {
         bool done = false;
-        instance.validatePrice({this, [&] { done = true; }});
+        instance.checkPricePermission({this, [&] { done = true; }});
         return QTest::qWaitFor([&] { return done; }, 10000);
     }
-    QString joinStayCodes() const
+    QString joinRateAndMarketCodes() const
     {
         return QStringList{base.ratecodeCategory, base.ratecode, base.market, base.src, base.packages}.join(' ');
     }
 
-    QString offeredRateCategories()
+    QString fetchOfferedRateCategories()
     {
         QString categories;
         bool isReplied = false;
@@ -79,7 +79,7 @@ private Q_SLOTS:
         base.ratecode = "RACKB";
         pricing->handleEditedRateFields();
         QVERIFY(waitForPrice()); // saving waits for the price of the new code
-        QCOMPARE(joinStayCodes(), "R RACKB WLK WI BF1");
+        QCOMPARE(joinRateAndMarketCodes(), "R RACKB WLK WI BF1");
         QCOMPARE(base.realRate, findPrice("RACKB", "ST", DateUtils::serverTime()));
         QCOMPARE(base.negoRate, base.realRate);
         QVERIFY(base.mktactCode.isEmpty());
@@ -173,7 +173,7 @@ private Q_SLOTS:
                                                   {"market", "COR"},
                                                   {"src", "SAL"}});
         QVERIFY(waitForPrice());
-        QCOMPARE(joinStayCodes(), "C CORP COR SAL BF1");
+        QCOMPARE(joinRateAndMarketCodes(), "C CORP COR SAL BF1");
         QCOMPARE(base.companyId, Num(2));
         QCOMPARE(base.salesman, "S01");
         QCOMPARE(base.realRate, findPrice("CORP", "ST", DateUtils::serverTime()));
@@ -229,7 +229,7 @@ private Q_SLOTS:
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->resetToServerStay(stay);
-        QCOMPARE(offeredRateCategories(), "RPO");
+        QCOMPARE(fetchOfferedRateCategories(), "RPO");
         pricing->applySelectedRatecode("FREE");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory + ' ' + base.market, "O FRE");
@@ -250,7 +250,7 @@ private Q_SLOTS:
         base.rmtype = "ST";
 
         pricing->applySelectedGuestType(RateGuestType::Agent);
-        QCOMPARE(offeredRateCategories(), "A");
+        QCOMPARE(fetchOfferedRateCategories(), "A");
         QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
         // The company search found an agency, which changes the type of guest.
         pricing->applySelectedCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
@@ -259,7 +259,7 @@ private Q_SLOTS:
 
         pricing->applySelectedGuestType(RateGuestType::Member);
         QCOMPARE(base.sourceId, Num(0));
-        QCOMPARE(offeredRateCategories(), "RMP");
+        QCOMPARE(fetchOfferedRateCategories(), "RMP");
         pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory, "R");
@@ -268,8 +268,8 @@ private Q_SLOTS:
         pricing->applySelectedStayClass("L");
         QVERIFY(waitForPrice());
         pricing->applySelectedGuestType(RateGuestType::Member);
-        QCOMPARE(joinStayCodes().section(' ', 0, 2), "L LONG LON");
-        QCOMPARE(offeredRateCategories(), "L");
+        QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 2), "L LONG LON");
+        QCOMPARE(fetchOfferedRateCategories(), "L");
     }
 
     // If the form asks for neither guest type nor category, the rate code determines both.
@@ -277,7 +277,7 @@ private Q_SLOTS:
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
         pricing->resetToServerStay(stay);
-        const auto allCategories = offeredRateCategories();
+        const auto allCategories = fetchOfferedRateCategories();
         QVERIFY(allCategories.contains('R') && allCategories.contains('C') && !allCategories.contains('G') &&
                 !allCategories.contains('T'));
         base.memberNo = "V80001";
@@ -293,7 +293,7 @@ private Q_SLOTS:
             QCOMPARE(base.ratecodeCategory + ' ' + base.market, expectedCodes);
             QCOMPARE(pricing->payerRateKind().requiredPartner, partner);
             QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : findPrice(code, "ST", DateUtils::serverTime()));
-            QCOMPARE(offeredRateCategories(), allCategories);
+            QCOMPARE(fetchOfferedRateCategories(), allCategories);
         }
         QVERIFY(base.innerCardId > 0);
         pricing->applySelectedRatecode("CORP");
@@ -310,10 +310,10 @@ private Q_SLOTS:
         base.realRate = 1;
         QVERIFY(pricing->requiresPriceReason());
         QSignalSpy pricesWithoutReason(pricing.get(), &Pricing::priceNotAllowed);
-        pricing->validatePrice({}); // the user hasn't selected a reason yet
+        pricing->checkPricePermission({}); // the user hasn't selected a reason yet
         QTRY_COMPARE(pricesWithoutReason.size(), 1);
         QCOMPARE(base.realRate, Money(1));
-        pricing->validatePrice({this, [] { QFAIL("the price was accepted"); }});
+        pricing->checkPricePermission({this, [] { QFAIL("the price was accepted"); }});
         QTRY_COMPARE(rejectedPrices.size(), 1);
         QCOMPARE(base.realRate, normalPrice);
         base.realRate = normalPrice + 10;
@@ -369,7 +369,7 @@ private Q_SLOTS:
         QSignalSpy failed(pricing.get(), &Pricing::queryFailed);
         base.rmtype = "SU";
         pricing->handleEditedRateFields();
-        pricing->validatePrice({this, [] { QFAIL("the stay was saved without its price"); }});
+        pricing->checkPricePermission({this, [] { QFAIL("the stay was saved without its price"); }});
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(pricing->isPriceMissing());
         QCOMPARE(base.realRate, Money(0));
@@ -420,7 +420,7 @@ private Q_SLOTS:
         pricing->removeMember();
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep.time(), normalDeparture);
-        QCOMPARE(joinStayCodes(), "R RACK WLK WI ");
+        QCOMPARE(joinRateAndMarketCodes(), "R RACK WLK WI ");
         QVERIFY(base.memberNo.isEmpty());
     }
 
@@ -470,7 +470,7 @@ private Q_SLOTS:
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
-            QCOMPARE(joinStayCodes().section(' ', 0, 1), codesWithCard);
+            QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), codesWithCard);
             QCOMPARE(base.salesman, "S01");
             if (pricing->isLongStayOrDayUse())
                 // For long stays and day use, the member's card doesn't change the hour of departure.
@@ -478,7 +478,7 @@ private Q_SLOTS:
             pricing->removeMember();
             QVERIFY(waitForPrice());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
-            QCOMPARE(joinStayCodes().section(' ', 0, 1), codesWithoutCard);
+            QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), codesWithoutCard);
         }
     }
 
@@ -493,13 +493,13 @@ private Q_SLOTS:
             pricing->resetToServerStay(stay);
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
-            const auto codesBefore = joinStayCodes();
+            const auto codesBefore = joinRateAndMarketCodes();
             QVERIFY(codesBefore.startsWith("M MEMB "));
             for (const auto *rsvClass : {"D", "F"}) {
                 pricing->applySelectedStayClass(rsvClass);
                 QVERIFY(waitForPrice());
             }
-            QCOMPARE(joinStayCodes(), codesBefore);
+            QCOMPARE(joinRateAndMarketCodes(), codesBefore);
         }
     }
 
@@ -533,7 +533,7 @@ private Q_SLOTS:
                     changed.wait(200);
                 selectOther();
                 QVERIFY(waitForPrice());
-                QCOMPARE(joinStayCodes().section(' ', 0, 1), expectedCodes);
+                QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), expectedCodes);
                 if (firstClass[0] == 'F' && expectedCodes[0] == 'R')
                     QCOMPARE(base.dep.time(), departure);
             }
@@ -569,7 +569,7 @@ private Q_SLOTS:
         QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
         pricing->applyMember(member, true);
         QVERIFY(waitForPrice());
-        QTEST(joinStayCodes().section(' ', 0, 1), "codes");
+        QTEST(joinRateAndMarketCodes().section(' ', 0, 1), "codes");
         QCOMPARE(base.memberNo, "V80001");
         QTEST(!offered.isEmpty(), "isOffered");
         if (agreedPrice < 388)
@@ -578,7 +578,7 @@ private Q_SLOTS:
             return;
         pricing->applyMember(member, true, true);
         QVERIFY(waitForPrice());
-        QCOMPARE(joinStayCodes().section(' ', 0, 1), "M MEMB");
+        QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), "M MEMB");
         QCOMPARE(base.realRate, findPrice("MEMB", "ST", DateUtils::serverTime()));
     }
 
@@ -632,7 +632,7 @@ private Q_SLOTS:
         QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::minimumHoursApplied);
         pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
-        QCOMPARE(joinStayCodes(), "T DAY DAY WI ");
+        QCOMPARE(joinRateAndMarketCodes(), "T DAY DAY WI ");
         QCOMPARE(minimumHoursApplied.size(), 1);
         const auto hours = [this] { return StayPeriod({base.arr, base.dep}).hours(); };
         QCOMPARE(hours(), 4);
@@ -698,7 +698,7 @@ private Q_SLOTS:
         const auto isRatecodeAccepted = [&] {
             isAllowed = false;
             rejections.clear();
-            pricing->validateRatecode({this, [&] { isAllowed = true; }});
+            pricing->ensureRatecodeOffered({this, [&] { isAllowed = true; }});
             return QTest::qWaitFor([&] { return isAllowed || !rejections.isEmpty(); }, 10000) && isAllowed;
         };
         QVERIFY(isRatecodeAccepted());
@@ -764,12 +764,12 @@ private Q_SLOTS:
         const auto initialBase = base;
         pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
-        QCOMPARE(joinStayCodes().section(' ', 0, 1), "T DAY");
+        QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
         pricing->applySelectedStayClass("L");
         QVERIFY(waitForPrice());
-        QCOMPARE(joinStayCodes().section(' ', 0, 1), "L LONG");
+        QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), "L LONG");
         QVERIFY(base.arr == initialBase.arr && base.dep == initialBase.dep);
         pricing->applySelectedStayClass("F");
         QVERIFY(waitForPrice());
@@ -869,7 +869,7 @@ private Q_SLOTS:
             stay.rsvSrcList.append(block);
         }
         pricing->resetToServerStay(stay, 0);
-        pricing->fetchCardHolder();
+        pricing->fetchCardHolderAndBenefits();
         QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         for (const auto &block : stay.rsvSrcList)

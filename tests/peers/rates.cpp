@@ -58,7 +58,7 @@ private Q_SLOTS:
     void concurrentReservationChangesAreMerged()
     {
         hotel->database.run("update room_type set over_quan = 9");
-        const auto id = hotel->database.cell("select accnt from rsv_src where rmnum = 5").toDouble();
+        const auto id = hotel->database.queryValue("select accnt from rsv_src where rmnum = 5").toDouble();
         const auto loadReservation = [&] {
             return *waitForReply<std::optional<FMasterDto>>(
                 [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
@@ -70,9 +70,9 @@ private Q_SLOTS:
         room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
         room.rmno =
             hotel->database
-                .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = ? and code "
-                      "not in (select rmno from master_base where sta = 'R')",
-                      {loaded.rsvSrcList[0].rmtype})
+                .queryValue("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = ? and code "
+                            "not in (select rmno from master_base where sta = 'R')",
+                            {loaded.rsvSrcList[0].rmtype})
                 .toString();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
         ours.rsvSrcList[0].rmnum = 6;
@@ -111,8 +111,8 @@ private Q_SLOTS:
         const auto day = hotel->businessDate().date().addDays(8).startOfDay();
         const auto adjustedPrice = [&] {
             return hotel->database
-                .cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'SU' and date = ?",
-                      {day})
+                .queryValue("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'SU' and date = ?",
+                            {day})
                 .toDouble();
         };
         const auto priceBefore = adjustedPrice();
@@ -124,7 +124,7 @@ private Q_SLOTS:
         adjustment.isGroup = adjustment.isAudit = "F";
         for (int weekday = 0; weekday < 7; ++weekday)
             adjustment.setWeekdayAdjustment(weekday, "+", "10.00");
-        auto requestTime = newTimestamp();
+        auto requestTime = createUniqueTimestamp();
         const auto saveAdjustment = [&](const Callback<> &done, const Callback<Fault> &failed) {
             saveRateAdjustment(adjustment, {}, requestTime, done, failed);
         };
@@ -154,11 +154,11 @@ private Q_SLOTS:
         QCOMPARE(adjustedPrice(), priceBefore + 10);
     }
 
-    void changedPriceAppliesToOneNight()
+    void changedNightPriceSurvivesNextSave()
     {
         const auto id = hotel->database
-                            .cell("select id from master_base where sta = 'I' and ratecode = 'RACK' and "
-                                  "julianday(date(dep)) - julianday(date(arr)) >= 2")
+                            .queryValue("select id from master_base where sta = 'I' and ratecode = 'RACK' and "
+                                        "julianday(date(dep)) - julianday(date(arr)) >= 2")
                             .toDouble();
         const auto saveStay = [&](FMasterDto stay) {
             return waitForReply<FMasterDto>([&](auto done) { StayDesk::saveStay(stay, {}, done, {}); });
@@ -196,7 +196,8 @@ private Q_SLOTS:
         // The stay is shortened to one night. The discount for longer stays is removed.
         stay.masterBase.dep = stay.masterBase.arr.addDays(1);
         saveStay(stay);
-        QCOMPARE(hotel->database.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'", {id}),
+        QCOMPARE(hotel->database.queryValue("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'",
+                                            {id}),
                  0);
     }
 };

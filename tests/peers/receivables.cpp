@@ -50,13 +50,13 @@ private Q_SLOTS:
 
     void checkOutOnAccountCreatesReceivable()
     {
-        const Num guest = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        const Num guest = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble();
         const Num companion =
-            hotel->database.cell("select max(id) from master_base where sta = 'I' and charge <> pay").toDouble();
+            hotel->database.queryValue("select max(id) from master_base where sta = 'I' and charge <> pay").toDouble();
         const auto amountDue = [&] {
             return Money(hotel->database
-                             .cell("select total(charge - pay) from master_base where id in (?, ?)",
-                                   {guest.toDouble(), companion.toDouble()})
+                             .queryValue("select total(charge - pay) from master_base where id in (?, ?)",
+                                         {guest.toDouble(), companion.toDouble()})
                              .toDouble());
         };
         Account charge;
@@ -108,16 +108,16 @@ private Q_SLOTS:
         writeOff.setPaymentUsed(0, true);
         writeOff.coverCharge(0, 500);
         writeOff.coverCharge(1, 250);
-        const auto startTime = newTimestamp();
+        const auto startTime = createUniqueTimestamp();
         const auto sendWriteOff = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            ReceivableChanges::writeOff(writeOff.paymentAssignments(), startTime, done, failed);
+            ReceivableChanges::postWriteOff(writeOff.paymentAssignments(), startTime, done, failed);
         };
         const auto remainingAmount = [&] { return fetchOpenEntries("803").value(0).openAmount(); };
         failNextCall(*hotel, "updateOutAmount", "cut");
         QVERIFY(!runAndGetFault(sendWriteOff)); // the program finds the result although the reply is lost
         QCOMPARE(fetchOpenEntries("803").size(), 41);
         QCOMPARE(remainingAmount(), Money(250));
-        const auto statementTotal = hotel->database.cell(
+        const auto statementTotal = hotel->database.queryValue(
             "select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
         QCOMPARE(Money(statementTotal.toDouble()),
                  balance("803") + Money(12250)); // the rest of the payment isn't matched yet
@@ -140,12 +140,12 @@ private Q_SLOTS:
         // A colleague has already matched a part of the amount.
         auto pairs = writeOff.paymentAssignments();
         QVERIFY(!runAndGetFault([&](const auto &done, const auto &failed) {
-            ReceivableChanges::writeOff({pairs[1]}, newTimestamp(), done, failed);
+            ReceivableChanges::postWriteOff({pairs[1]}, createUniqueTimestamp(), done, failed);
         }));
         QVERIFY(value(callAndWait(findArApplyByAccount, "803")[0], "closeId").toDouble() > matchingId.toDouble());
         pairs[1].charge = 300;
         const auto fault = runAndGetFault([&](const auto &done, const auto &failed) {
-            ReceivableChanges::writeOff(pairs, newTimestamp(), done, failed);
+            ReceivableChanges::postWriteOff(pairs, createUniqueTimestamp(), done, failed);
         });
         QVERIFY(fault && fault->kind == Fault::Business);
         QCOMPARE(remainingAmount(), Money(500));
@@ -156,7 +156,7 @@ private Q_SLOTS:
         CodeTransaction transfer;
         transfer.code = "9320";
         transfer.arrangeCode = "98";
-        auto entry = ReceivableChanges::createEntry("801", transfer, 880, newTimestamp());
+        auto entry = ReceivableChanges::createEntry("801", transfer, 880, createUniqueTimestamp());
         const auto postEntryAgain = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> posted{done, [done](Num) { done(); }};
             ReceivableChanges::postEntry(entry, {}, posted, failed);
@@ -167,7 +167,7 @@ private Q_SLOTS:
         QCOMPARE(balance("801"), Money(2000));
 
         // The reply is lost, and the user changes the payment code before the program knows the result.
-        entry = ReceivableChanges::createEntry("801", transfer, 100, newTimestamp());
+        entry = ReceivableChanges::createEntry("801", transfer, 100, createUniqueTimestamp());
         failNextCall(*hotel, "addaccount", "cut");
         failNextCall(*hotel, "findArAccountByAccnt", "fail");
         failNextCall(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
@@ -182,7 +182,7 @@ private Q_SLOTS:
     {
         ArAccountDto account;
         account.name = "Heron & Co";
-        const auto startTime = newTimestamp();
+        const auto startTime = createUniqueTimestamp();
         QString id;
         const auto openNewAccount = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> opened{done, [&id, done](Num accountId) {
@@ -194,8 +194,9 @@ private Q_SLOTS:
         failNextCall(*hotel, "addArAccount", "cut");
         QVERIFY(!runAndGetFault(openNewAccount));
         QVERIFY(!runAndGetFault(openNewAccount));
-        QCOMPARE(hotel->database.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(),
-                 1);
+        QCOMPARE(
+            hotel->database.queryValue("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(),
+            1);
         QCOMPARE(callAndWait(findArByArid, id, "0").value(0).name, account.name);
         QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // the account accepts all charges
 
@@ -213,14 +214,15 @@ private Q_SLOTS:
         room.code = "1000";
         room.arrangeCode = "10";
         for (const int amount : {500, -200})
-            callAndWait(addaccount, "806", "", "", ReceivableChanges::createEntry("806", room, amount, newTimestamp()));
+            callAndWait(addaccount, "806", "", "",
+                        ReceivableChanges::createEntry("806", room, amount, createUniqueTimestamp()));
         approveEntries(fetchOpenEntries("806"));
         WriteOff writeOff(fetchOpenEntries("806"));
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
             writeOff.setPaymentUsed(payment, true);
         writeOff.coverOldestCharges();
         QVERIFY(!runAndGetFault([&](const auto &done, const auto &failed) {
-            ReceivableChanges::writeOff(writeOff.paymentAssignments(), newTimestamp(), done, failed);
+            ReceivableChanges::postWriteOff(writeOff.paymentAssignments(), createUniqueTimestamp(), done, failed);
         }));
         for (int i = 0; i < 2; ++i) {
             QCOMPARE(fetchOpenEntries("806").size(), 1);
@@ -265,7 +267,7 @@ private Q_SLOTS:
         const auto issueInvoice = [&](const QVariantList &entries) {
             request.closeIds = entries;
             callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
-            return hotel->database.cell(
+            return hotel->database.queryValue(
                 "select group_concat(distinct receipt_no) || ' ' || total(amount) from receipt_line");
         };
         issueInvoice({correction});
@@ -304,7 +306,7 @@ private Q_SLOTS:
         CodeTransaction phone;
         phone.code = "9200";
         phone.arrangeCode = "98";
-        const auto entry = ReceivableChanges::createEntry("802", phone, 60, newTimestamp());
+        const auto entry = ReceivableChanges::createEntry("802", phone, 60, createUniqueTimestamp());
         failNextCall(*hotel, "getLastScan", "refuse");
         QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::postEntry(entry, "28123", {done, [done](Num) { done(); }}, failed);

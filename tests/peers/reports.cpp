@@ -71,7 +71,7 @@ private Q_SLOTS:
             "biz_date, '9000', '98', 1000 from business_day");
         const auto balances = totalLine(fetchReport("BALANCE"));
         QCOMPARE(balances.value(3).toDouble(),
-                 hotel->database.cell("select sum(charge - pay) from master_base").toDouble());
+                 hotel->database.queryValue("select sum(charge - pay) from master_base").toDouble());
         double companyDebt = 0;
         for (const auto &account :
              callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
@@ -93,7 +93,7 @@ private Q_SLOTS:
         QVERIFY(sold > 0);
         QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(available)}));
         QCOMPARE(night[night.size() - 4].toInt(), arrivals);
-        const int roomCount = hotel->database.cell("select count(*) from room_no").toInt();
+        const int roomCount = hotel->database.queryValue("select count(*) from room_no").toInt();
         QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / roomCount, 'f', 0) + '%'));
 
         // Two guests now share a room. Its price is counted once.
@@ -101,7 +101,7 @@ private Q_SLOTS:
             "update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
             "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
         QCOMPARE(totalLine(fetchReport("INHOUSE")).last().toDouble(),
-                 hotel->database.cell("select sum(real_rate) from master_base where sta = 'I' and master_id = id")
+                 hotel->database.queryValue("select sum(real_rate) from master_base where sta = 'I' and master_id = id")
                      .toDouble());
     }
 
@@ -109,9 +109,9 @@ private Q_SLOTS:
     {
         const auto today = DateUtils::bizDate.value();
         const auto guest = hotel->database
-                               .rows("select id, rmno from master_base where sta = 'I' and rmno <> '' and "
-                                     "date(dep) = date(?) and charge > pay order by rmno desc",
-                                     {today})
+                               .queryRows("select id, rmno from master_base where sta = 'I' and rmno <> '' and "
+                                          "date(dep) = date(?) and charge > pay order by rmno desc",
+                                          {today})
                                .value(0);
         const auto folio = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), value(guest, "id").toDouble());
         QVERIFY(folio);
@@ -122,7 +122,7 @@ private Q_SLOTS:
             QVERIFY(findLine(fetchReport(code, parameters), value(guest, "rmno").toString()).endsWith(balance));
         const auto ledger = callAndWait(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
         QCOMPARE(Money(ledger.HP1.toDouble()),
-                 Money(hotel->database.cell("select total(charge - pay) from master_base").toDouble()));
+                 Money(hotel->database.queryValue("select total(charge - pay) from master_base").toDouble()));
         // The guest leaves tomorrow and isn't listed with today's departures.
         QVERIFY(findLine(fetchReport("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString())
                     .isEmpty());
@@ -135,7 +135,7 @@ private Q_SLOTS:
              {std::tuple("ARRIVAL", "arr", "'I', 'O', 'S'"), {"DEPARTURE", "dep", "'O', 'S'"}}) {
             if (qstrcmp(code, "DEPARTURE") == 0)
                 hotel->database.run("update master_base set dep = datetime(dep, '-1 day') where sta = 'O'");
-            const auto rooms = hotel->database.rows(
+            const auto rooms = hotel->database.queryRows(
                 QStringLiteral("select rmno from master_base, business_day b where date(%1) = date(b.biz_date, '-1 "
                                "day') and sta in (%2) and rsv_class <> 'H'")
                     .arg(QLatin1String(dateColumn), QLatin1String(states)));
@@ -169,7 +169,7 @@ private Q_SLOTS:
         hotel->database.run("update account set biz_date = (select biz_date from business_day) where rmno is null");
         QCOMPARE(soldNights(), nightsBefore + 1);
         // A price correction doesn't change the number of nights, even if the line is moved to another account.
-        const auto guests = hotel->database.rows("select id from master_base where sta = 'I' limit 2");
+        const auto guests = hotel->database.queryRows("select id from master_base where sta = 'I' limit 2");
         const auto [oldAccount, newAccount] =
             std::pair(value(guests[0], "id").toDouble(), value(guests[1], "id").toDouble());
         Account discount;
@@ -185,9 +185,9 @@ private Q_SLOTS:
         QCOMPARE(lastServerError, "");
         QCOMPARE(soldNights(), nightsBefore + 1);
         const auto journal =
-            hotel->database.cell("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
-                                 "date(?)",
-                                 {day["BIZ_DATE"]});
+            hotel->database.queryValue("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
+                                       "date(?)",
+                                       {day["BIZ_DATE"]});
         QCOMPARE(journal.toInt(), nightsBefore + 1);
     }
 
@@ -195,7 +195,7 @@ private Q_SLOTS:
     // and member cards.
     void journalVouchersAndShiftsHaveEqualTotals()
     {
-        const auto querySum = [&](const QString &sql) { return Money(hotel->database.cell(sql).toDouble()); };
+        const auto querySum = [&](const QString &sql) { return Money(hotel->database.queryValue(sql).toDouble()); };
         const auto voucherTotal = [&](const QString &code, const char *condition) {
             return querySum("select total(amount) from day_voucher join business_day using (biz_date) where '" + code +
                             "' in (bs_code, bs_item) and " + condition);
@@ -215,7 +215,7 @@ private Q_SLOTS:
         for (const auto &ledger : ledgers)
             balancesBefore << balanceWithoutVouchers(ledger);
 
-        const auto guest = hotel->database.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        const auto guest = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble();
         for (const auto &[code, charge, pay, card] : {std::tuple("2020", 58, 0, ""),
                                                       {"9000", 0, 100, ""},
                                                       {"9001", 0, -30, ""},
@@ -241,7 +241,7 @@ private Q_SLOTS:
             QCOMPARE(lastServerError, "");
         }
         const auto accountWithTag = [&](const char *tag) {
-            return hotel->database.cell("select id from card_account_master where card_id = 1 and tag = ?", {tag})
+            return hotel->database.queryValue("select id from card_account_master where card_id = 1 and tag = ?", {tag})
                 .toString();
         };
         callAndWait(CardFacadeService::saveAccountPay, "1", accountWithTag("BASE"), "400", "9100", "", "", "", "", "");
@@ -270,7 +270,7 @@ private Q_SLOTS:
 
     void everyReportHasPages()
     {
-        for (const auto &row : hotel->database.rows("select code from report_center")) {
+        for (const auto &row : hotel->database.queryRows("select code from report_center")) {
             const auto pages =
                 fetchReport(value(row, "code").toByteArray(), {{"BIZ_DATE", DateUtils::bizDate.value()}});
             QVERIFY2(pages.pageCount > 0 && pages.pages.contains(0), value(row, "code").toByteArray());

@@ -145,8 +145,8 @@ private Q_SLOTS:
         QCOMPARE(countSellableRooms("SU", 44), 2);
         // The hotel has a limit for all room types together, with only one room left.
         const auto freeRoomsOfHotel =
-            hotel->database.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
-                                 "days') from business_day)");
+            hotel->database.queryValue("select sum(free) from free_room where day = (select date(biz_date, '44 "
+                                       "days') from business_day)");
         hotel->database.run("update house_limit set is_controlled = 'T', number = 1 - ?", {freeRoomsOfHotel});
         QCOMPARE(countSellableRooms("SU", 44), 1);
         QVERIFY(reserveRooms("SK", 2, 44, 1).contains("SK"));
@@ -198,13 +198,14 @@ private Q_SLOTS:
         const auto reservation = stay.masterBase.id;
         ResrvListDto row;
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
-        row.rmno = hotel->database
-                       .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'ST' and "
-                             "code not in (select rmno from master_base where sta = 'R')")
-                       .toString();
+        row.rmno =
+            hotel->database
+                .queryValue("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'ST' and "
+                            "code not in (select rmno from master_base where sta = 'R')")
+                .toString();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         QCOMPARE(lastServerError, "");
-        const Num room = hotel->database.cell("select max(id) from master_base").toDouble();
+        const Num room = hotel->database.queryValue("select max(id) from master_base").toDouble();
         if (isNoShow)
             for (const auto &id : {room, reservation})
                 callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
@@ -246,11 +247,11 @@ private Q_SLOTS:
             row.rmno = room;
             row.name = name;
             callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-            return hotel->database.cell("select max(id) from master_base").toDouble();
+            return hotel->database.queryValue("select max(id) from master_base").toDouble();
         };
         const auto freeRooms =
-            hotel->database.rows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
-                                 "not in (select rmno from master_base where sta = 'R') limit 2");
+            hotel->database.queryRows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
+                                      "not in (select rmno from master_base where sta = 'R') limit 2");
         const auto roomWithNumber = assignRoom(value(freeRooms[0], "code").toString(), {});
         const auto roomWithGuest = assignRoom({}, "Bob");
         hotel->database.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?",
@@ -267,10 +268,11 @@ private Q_SLOTS:
         QCOMPARE(saveReservation(), "");
         const auto roomData = [&](double roomId) {
             return hotel->database
-                .cell("select g.name || g.mobile || g.id_no || rsv_man || m.mobile || m.remark || strftime(' %H:%M', "
-                      "arr) || strftime(' %H:%M', cutoff_date) || strftime(' %H:%M ', dep) || (julianday(date(arr)) - "
-                      "julianday(date(?2))) from master_base m join master_guest g on g.id = m.id where m.id = ?1",
-                      {roomId, stay.masterBase.arr})
+                .queryValue(
+                    "select g.name || g.mobile || g.id_no || rsv_man || m.mobile || m.remark || strftime(' %H:%M', "
+                    "arr) || strftime(' %H:%M', cutoff_date) || strftime(' %H:%M ', dep) || (julianday(date(arr)) - "
+                    "julianday(date(?2))) from master_base m join master_guest g on g.id = m.id where m.id = ?1",
+                    {roomId, stay.masterBase.arr})
                 .toString();
         };
         QCOMPARE(roomData(roomWithNumber), "Anna2P2Anna2late 23:00 23:30 14:00 0.0");
@@ -279,7 +281,7 @@ private Q_SLOTS:
         // If the number of the first room is removed, the block has one more unassigned room. The second room isn't
         // returned to the block, because Bob is its guest.
         const auto blockAndRoomState = [&] {
-            return hotel->database.cell(
+            return hotel->database.queryValue(
                 "select b.rmnum || m.sta from rsv_src b, master_base m where accnt = ?1 and m.id = ?2",
                 {id, roomWithNumber});
         };
@@ -297,7 +299,7 @@ private Q_SLOTS:
         hotel->database.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
         const auto isCutoffOnArrivalDay = "select date(cutoff_date) = date(arr) from master_base where id = ?";
         const auto laterRoom = assignRoom({}, "Cleo");
-        QCOMPARE(hotel->database.cell(isCutoffOnArrivalDay, {laterRoom}).toInt(), 1);
+        QCOMPARE(hotel->database.queryValue(isCutoffOnArrivalDay, {laterRoom}).toInt(), 1);
 
         // A guest with a document isn't renamed together with the person who booked.
         hotel->database.run("update master_guest set id_no = 'P3' where id = ?", {laterRoom});
@@ -315,15 +317,16 @@ private Q_SLOTS:
         const auto cutoffSummary =
             "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
             "master_base where rsv_id = ?1 and sta = 'R'";
-        QCOMPARE(hotel->database.cell(cutoffSummary, {id}).toString(), "4.0/4");
+        QCOMPARE(hotel->database.queryValue(cutoffSummary, {id}).toString(), "4.0/4");
         // The data of a guest contains a number plate. When the room number is removed, the stay and this data are
         // kept.
         const auto lastRoom =
-            hotel->database.cell("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
+            hotel->database.queryValue("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
                 .toDouble();
         hotel->database.run("update master_guest set plate_no = 'B 123' where id = ?", {lastRoom});
         assignRoom({}, {}, lastRoom);
-        QCOMPARE(hotel->database.cell("select sta || rmno from master_base where id = ?", {lastRoom}).toString(), "R");
+        QCOMPARE(hotel->database.queryValue("select sta || rmno from master_base where id = ?", {lastRoom}).toString(),
+                 "R");
     }
 
     // A single room can be changed in its own form or in that of the reservation.
@@ -335,7 +338,7 @@ private Q_SLOTS:
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
         row.name = "Ann";
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        const Num room = hotel->database.cell("select max(id) from master_base").toDouble();
+        const Num room = hotel->database.queryValue("select max(id) from master_base").toDouble();
         const auto isArrivalSynced = [&](Num editedId, Num otherId, int hour) {
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), editedId);
             stay.masterBase.arr.setTime({hour, 0});
@@ -353,7 +356,7 @@ private Q_SLOTS:
     void roomUnderRepairIsNotOffered()
     {
         const auto today = hotel->businessDate();
-        const auto room = hotel->database.cell("select code from room_no where rmtype = 'AC'").toString();
+        const auto room = hotel->database.queryValue("select code from room_no where rmtype = 'AC'").toString();
         callAndWait(FRoomFacadeService::saveRoomStaOS, room, today.addDays(5), today.addDays(7), QString("OOO"),
                     QString("12"), QString());
         const auto freeRoomCount = [&](int from, int to) {
@@ -399,7 +402,7 @@ private Q_SLOTS:
                     return true;
             return false;
         };
-        const auto cell = [&](const char *sql) { return hotel->database.cell(sql, {id.toDouble()}).toString(); };
+        const auto cell = [&](const char *sql) { return hotel->database.queryValue(sql, {id.toDouble()}).toString(); };
         const auto addRoom = [&](const QString &rmno) {
             ResrvListDto room;
             room.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
@@ -410,9 +413,10 @@ private Q_SLOTS:
         };
         const auto freeRoom = [&] {
             return hotel->database
-                .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'SK' and code not "
-                      "in "
-                      "(select rmno from master_base where sta = 'R')")
+                .queryValue(
+                    "select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'SK' and code not "
+                    "in "
+                    "(select rmno from master_base where sta = 'R')")
                 .toString();
         };
         // The person who booked has a document number. It isn't copied to the rooms of other guests.

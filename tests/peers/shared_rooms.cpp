@@ -22,7 +22,7 @@ class SharedRoomsTest : public QObject
 
     QString queryValue(const QString &sql)
     {
-        return hotel->database.cell(sql, {mainGuestId.toDouble(), sharerId.toDouble()}).toString();
+        return hotel->database.queryValue(sql, {mainGuestId.toDouble(), sharerId.toDouble()}).toString();
     }
     QString stayStates()
     {
@@ -57,7 +57,7 @@ class SharedRoomsTest : public QObject
         row.rmno = findFreeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         QCOMPARE(lastServerError, "");
-        mainGuestId = hotel->database.cell("select max(id) from master_base").toDouble();
+        mainGuestId = hotel->database.queryValue("select max(id) from master_base").toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId);
         auto sharer = stay.cloneEx();
         sharer.masterBase.arr = timeOnDay(guestFrom, 15);
@@ -155,8 +155,8 @@ private Q_SLOTS:
     {
         const auto soldRooms = [&](int night) {
             return hotel->database
-                .cell("select sold from free_room where rmtype = 'SK' and day = ?",
-                      {timeOnDay(night, 0).toString("yyyy-MM-dd")})
+                .queryValue("select sold from free_room where rmtype = 'SK' and day = ?",
+                            {timeOnDay(night, 0).toString("yyyy-MM-dd")})
                 .toInt();
         };
         const int soldBefore = soldRooms(3);
@@ -263,7 +263,7 @@ private Q_SLOTS:
             for (const auto &category : callAndWait(FRoomFacadeService::selectCodeRateCodeCategoryIndex, HotelIds()))
                 rates += value(category, "rmno").toInt();
             const auto nights =
-                hotel->database.cell("select total(nights) from stay_production where company_id = 1").toInt();
+                hotel->database.queryValue("select total(nights) from stay_production where company_id = 1").toInt();
             const auto overnight = house.value(5);
             return QList<int>{rates, nights, overnight.value1.toInt(), overnight.value2.toInt()};
         };

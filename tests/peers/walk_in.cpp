@@ -64,7 +64,7 @@ class WalkInTest : public QObject
         base.sta = StaySta::IN_HOUSE;
         base.rsvClass = StayClass::ORDINARY;
         base.rmno = room;
-        base.rmtype = hotel->database.cell("select rmtype from room_no where code = ?", {room}).toString();
+        base.rmtype = hotel->database.queryValue("select rmtype from room_no where code = ?", {room}).toString();
         base.arr = QDateTime::currentDateTime();
         base.dep = QDate::currentDate().addDays(2).startOfDay().addSecs(12 * 3600);
         base.ratecode = "RACK";
@@ -78,15 +78,16 @@ class WalkInTest : public QObject
     int countStaysInRoom(const QString &room)
     {
         return hotel->database
-            .cell("select count(*) from master_base where sta = 'I' and master_id = id and rmno = ?", {room})
+            .queryValue("select count(*) from master_base where sta = 'I' and master_id = id and rmno = ?", {room})
             .toInt();
     }
     QString findFreeRoom(const QString &state = "R")
     {
         return hotel->database
-            .cell("select code from room_now where occ_sta = 'V' and room_sta = ? and code not in (select rmno from "
-                  "master_base where sta = 'R') order by rmtype <> 'SK', code",
-                  {state})
+            .queryValue(
+                "select code from room_now where occ_sta = 'V' and room_sta = ? and code not in (select rmno from "
+                "master_base where sta = 'R') order by rmtype <> 'SK', code",
+                {state})
             .toString();
     }
 
@@ -158,12 +159,12 @@ private Q_SLOTS:
 
         // The hotel's server restarts.
         PracticeHotel restartedHotel(temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(
-            restartedHotel.database.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()})
-                .toDouble(),
-            500.1);
         QCOMPARE(restartedHotel.database
-                     .cell("select count(*) from account where accnt = ?", {saved.masterBase.id.toDouble()})
+                     .queryValue("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()})
+                     .toDouble(),
+                 500.1);
+        QCOMPARE(restartedHotel.database
+                     .queryValue("select count(*) from account where accnt = ?", {saved.masterBase.id.toDouble()})
                      .toInt(),
                  1);
     }
@@ -193,15 +194,15 @@ private Q_SLOTS:
 
     // The first attempt to report the match fails. Refreshing the list repeats it, even if the user refreshes again
     // before the reply.
-    void scannedFaceIsMatchedAtCheckIn()
+    void faceScanIsLinkedToStayAtCheckIn()
     {
         const auto scans = waitForReply<QList<TaobaoFacescan>>(
             [](auto done, auto failed) { TaobaoFacescanFacade::list({}, done, failed); });
         QVERIFY(!scans.isEmpty());
         const auto scan = scans.last();
         const auto scanState = [&] {
-            return hotel->database.cell("select status || accnt from taobao_facescan where id = ?",
-                                        {scan.id.toDouble()});
+            return hotel->database.queryValue("select status || accnt from taobao_facescan where id = ?",
+                                              {scan.id.toDouble()});
         };
         const auto guest = createStayRecord("201", scan.guestName), other = createStayRecord("202", scan.guestName);
         // After the scan, another guest was typed into the form, so the scan doesn't belong to this stay.
@@ -264,7 +265,7 @@ private Q_SLOTS:
         const auto defaultTimeout = LoadConfig::requestTimeout;
         const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = defaultTimeout; });
         LoadConfig::requestTimeout = 2;
-        hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
+        hotel->lateFailureDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
         const auto stay = createStayRecord(findFreeRoom(), "Held up");
         auto stayInOtherRoom = stay;
         stayInOtherRoom.masterBase.rmno = findFreeRoom("D");
@@ -297,7 +298,8 @@ private Q_SLOTS:
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
         const auto paidAmount = [&] {
-            return hotel->database.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
+            return hotel->database.queryValue("select pay from master_base where id = ?",
+                                              {guest.masterBase.id.toDouble()});
         };
         QTRY_COMPARE(paidAmount().toDouble(), 300.);
         postDeposit();
@@ -310,7 +312,7 @@ private Q_SLOTS:
         auto stay = createReservationRecord("Rita Booker", 2);
         auto block = stay.rsvSrcList.first();
         const auto savedReservations = [&] {
-            return hotel->database.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
+            return hotel->database.queryValue("select count(*) from master_guest where name = 'Rita Booker'").toInt();
         };
         failNextCalls("saveReserve", "cut");
         failNextCalls("listReserve1", "cut", 2);
@@ -366,7 +368,7 @@ private Q_SLOTS:
             account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
             QVERIFY(!saveStay(account).isNew());
-            QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = ?", {name}), opened);
+            QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where name = ?", {name}), opened);
         }
     }
 
@@ -411,10 +413,11 @@ private Q_SLOTS:
 
     void twoReservedGuestsCheckInTogether()
     {
-        const Num id = hotel->database
-                           .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
-                                 "date(biz_date) from business_day)")
-                           .toDouble();
+        const Num id =
+            hotel->database
+                .queryValue("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
+                            "date(biz_date) from business_day)")
+                .toDouble();
         auto stay = waitForReply<std::optional<FMasterDto>>([&](auto done, auto failed) {
                         FMasterFacadeService::findByMasterId({}, id, done, failed);
                     }).value();
@@ -424,9 +427,9 @@ private Q_SLOTS:
         waitForReply<std::optional<FMasterDto>>(
             [&](auto done, auto failed) { FMasterFacadeService::checkIn({}, {}, {id.toString()}, done, failed); });
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
-        QCOMPARE(
-            hotel->database.cell("select count(*) from master_base where sta = 'I' and master_id = ?", {id.toDouble()}),
-            2);
+        QCOMPARE(hotel->database.queryValue("select count(*) from master_base where sta = 'I' and master_id = ?",
+                                            {id.toDouble()}),
+                 2);
     }
 
     void lostReplyAddsSharerOnce()
@@ -499,7 +502,8 @@ private Q_SLOTS:
         postDeposit();
         QVERIFY(fault && fault->faultString.contains("500.00"));
         const auto paidAmount = [&] {
-            return hotel->database.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
+            return hotel->database.queryValue("select pay from master_base where id = ?",
+                                              {stay.masterBase.id.toDouble()});
         };
         QCOMPARE(paidAmount().toDouble(), 500.);
         // The user sends the second payment again after the warning, so it is posted, too.
@@ -507,7 +511,7 @@ private Q_SLOTS:
         QCOMPARE(paidAmount().toDouble(), 700.);
     }
 
-    void remarkFollowsCardNumber()
+    void remarkIsPlacedAfterCardNumber()
     {
         Deposits::PaymentInput payment;
         payment.remark = "for his brother";
@@ -533,8 +537,8 @@ private Q_SLOTS:
                      AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
                  }),
                  "0.00,0,1000.50,1,0.00,0.00");
-        QCOMPARE(hotel->database.cell("select date(expiry_date) from accredit where accnt = ?",
-                                      {stay.masterBase.id.toDouble()}),
+        QCOMPARE(hotel->database.queryValue("select date(expiry_date) from accredit where accnt = ?",
+                                            {stay.masterBase.id.toDouble()}),
                  payment.entryStartedAt.toString("yyyy-MM-dd")); // the user doesn't type the expiry date of the card
     }
 
@@ -560,8 +564,8 @@ private Q_SLOTS:
         // The stay is saved again with another remark. The agreed price is kept.
         stay.masterBase.remark = "late breakfast";
         stay = saveStay(stay);
-        const auto prices = hotel->database.rows("select real_rate from rsv_rate where master_id = ? order by rsv_date",
-                                                 {stay.masterBase.id.toDouble()});
+        const auto prices = hotel->database.queryRows(
+            "select real_rate from rsv_rate where master_id = ? order by rsv_date", {stay.masterBase.id.toDouble()});
         QCOMPARE(prices.size(), 4);
         QCOMPARE(value(prices[3], "real_rate").toDouble(), 250.5);
         QVERIFY(value(prices[0], "real_rate").toDouble() > 300);

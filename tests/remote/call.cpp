@@ -67,7 +67,7 @@ private Q_SLOTS:
     {
         qputenv("MIVO_DESCRIPTION", "@");
         server.createReply = [this](const QByteArray &, const QByteArray &body) {
-            const auto request = amf::unpack(body);
+            const auto request = amf::parsePacket(body);
             lastRequest = request.message.value<RemotingMessage>();
             return rawReply.isEmpty() ? FakeHttpServer::response(amf::packReply(request, result)) : rawReply;
         };
@@ -426,7 +426,7 @@ private Q_SLOTS:
         const auto errorConnection = connect(Service::dispatcher(), &Service::remoteCallFailed, this,
                                              [&](const Fault &, bool alert) { alertCount += alert; });
         {
-            const BackgroundScope background({this, [&](const Fault &) { ++failureCount; }});
+            const BackgroundCallScope background({this, [&](const Fault &) { ++failureCount; }});
             BedFacade::listBeds({2, 9}, {});
         }
         QCOMPARE(Service::num(), 0);
@@ -452,7 +452,7 @@ private Q_SLOTS:
             return answer(head, body);
         };
         {
-            const ActionScope action({this, [&](const Fault &fault) { failedCalls << fault.operation; }});
+            const ActionCallScope action({this, [&](const Fault &fault) { failedCalls << fault.operation; }});
             BedFacade::makeBed({this, [] {
                                     BedFacade::makeBed();
                                     BedFacade::listBeds({2, 9}, {});

@@ -15,14 +15,14 @@ private Q_SLOTS:
         call.destination = QStringLiteral("bedFacade");
         call.operation = QStringLiteral("listBeds");
         call.body = QVariantList{7, "double"};
-        const auto request = amf::unpack(amf::packRequest(QVariant::fromValue(call)));
+        const auto request = amf::parsePacket(amf::packRequest(QVariant::fromValue(call)));
         QCOMPARE(request.error, QString());
         QCOMPARE(request.message.value<RemotingMessage>(), call);
 
         AcknowledgeMessage expected;
         expected.body = QVariant(QMetaType::fromType<QStringList>());
         const auto answer =
-            amf::unpack(amf::packReply(request, QVariantList{"one", "two"}), QVariant::fromValue(expected));
+            amf::parsePacket(amf::packReply(request, QVariantList{"one", "two"}), QVariant::fromValue(expected));
         QCOMPARE(answer.error, QString());
         QVERIFY(!answer.isErrorReply());
         QCOMPARE(answer.target, "/1/onResult");
@@ -34,7 +34,7 @@ private Q_SLOTS:
         ErrorMessage error;
         error.faultCode = QStringLiteral("Server.Processing");
         error.extendedData = {{"from", "VY"}};
-        const auto fault = amf::unpack(amf::packReply(request, QVariant::fromValue(error)));
+        const auto fault = amf::parsePacket(amf::packReply(request, QVariant::fromValue(error)));
         QVERIFY(fault.isErrorReply());
         QCOMPARE(fault.message.value<ErrorMessage>().faultCode, "Server.Processing");
         QCOMPARE(fault.message.value<ErrorMessage>().extendedData, error.extendedData);
@@ -45,12 +45,12 @@ private Q_SLOTS:
         // A header of unknown length, followed by a reply of unknown length.
         const auto packet = QByteArray::fromHex("0003 0001 0003616263 00 ffffffff 0200026869 0001") +
                             QByteArray("\0\x0b/1/onResult", 13) + QByteArray::fromHex("00046e756c6c ffffffff 11 0407");
-        const auto receivedReply = amf::unpack(packet);
+        const auto receivedReply = amf::parsePacket(packet);
         QCOMPARE(receivedReply.error, QString());
         QCOMPARE(receivedReply.message, 7);
         for (qsizetype size = 0; size < packet.size(); ++size)
-            QVERIFY(!amf::unpack(packet.first(size)).error.isEmpty());
-        QVERIFY(!amf::unpack("<html>Please log in</html>").error.isEmpty());
+            QVERIFY(!amf::parsePacket(packet.first(size)).error.isEmpty());
+        QVERIFY(!amf::parsePacket("<html>Please log in</html>").error.isEmpty());
     }
 };
 

@@ -61,7 +61,7 @@ private Q_SLOTS:
         QStringList keys{"1", "2", "3", "4", "5", "6", "A", "B", "C", "E", "I", "L", "P", "S"};
         for (const auto &action : allFolioActions()) {
             QVERIFY2(Language::hasText(action.caption), action.caption);
-            const auto key = action.keys.toString();
+            const auto key = action.shortcut.toString();
             QVERIFY2(key.isEmpty() || !keys.contains(key), action.caption);
             keys << key;
         }

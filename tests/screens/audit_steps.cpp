@@ -17,7 +17,7 @@ class AuditStepsTest : public QObject
     std::unique_ptr<QWidget> step;
 
     // Selects the first guest who hasn't arrived.
-    QPushButton *openPageWithNoShowButton()
+    QPushButton *openPageAndFindNoShowButton()
     {
         step.reset(createAuditStepPage("arrivals", {}));
         step->show();
@@ -40,7 +40,7 @@ private Q_SLOTS:
         QVERIFY(hotel);
         for (const int day : {1, -1}) { // the result doesn't depend on the time of day
             DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
-            const auto *button = openPageWithNoShowButton();
+            const auto *button = openPageAndFindNoShowButton();
             QVERIFY(button);
             QCOMPARE(button->isEnabled(), day < 0);
         }
@@ -76,7 +76,7 @@ private Q_SLOTS:
         DateUtils::bizDate = DateUtils::serverTime().date().addDays(-1).startOfDay();
         for (const auto &[heldUntil, defaultAnswer] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
             hotel->database.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
-            auto *button = openPageWithNoShowButton();
+            auto *button = openPageAndFindNoShowButton();
             QVERIFY(button);
             button->click();
             const auto *question = step->findChild<TheAlert *>();

@@ -53,11 +53,11 @@ class BreakfastTest : public QObject
     }
     int recordedMealCount()
     {
-        return hotel->database.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt();
+        return hotel->database.queryValue("select cast(total(quantity) as int) from pos_bf_cost").toInt();
     }
     int countMealCharges()
     {
-        return hotel->database.cell("select count(*) from account where ta_code = '2000'").toInt();
+        return hotel->database.queryValue("select count(*) from account where ta_code = '2000'").toInt();
     }
 
 private Q_SLOTS:
@@ -66,7 +66,7 @@ private Q_SLOTS:
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         practiceDevices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::commandInterval = std::chrono::milliseconds(1);
-        MealCardReader::intervalUnit = std::chrono::milliseconds(5);
+        MealCardReader::secondDuration = std::chrono::milliseconds(5);
         PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
         for (const auto *item : {"check_and_use", "not_in_account"})
             setHotelOption("package", item, "T");
@@ -85,9 +85,10 @@ private Q_SLOTS:
     void twoHundredCardsAreRead()
     {
         QMap<QString, int> remainingMeals; // remaining meals by room
-        for (const auto &meal : hotel->database.rows("select rmno, quantity from meal_today"))
+        for (const auto &meal : hotel->database.queryRows("select rmno, quantity from meal_today"))
             remainingMeals[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
-        const auto occupiedRooms = hotel->database.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
+        const auto occupiedRooms =
+            hotel->database.queryRows("select rmno from master_base where rmno <> '' and sta = 'I'");
         QVERIFY(remainingMeals.size() > 10 && occupiedRooms.size() > remainingMeals.size());
         const int postedMealsBefore = countMealCharges();
         int expectedMeals = 0, paidMeals = 0;
@@ -133,7 +134,7 @@ private Q_SLOTS:
     {
         hotel->database.run("delete from pos_bf_cost");
         const auto room =
-            hotel->database.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
+            hotel->database.queryValue("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
         setCardOnReader({});
         failNextCall(*hotel, "readDoorcardMapbyLockNo", "cut");
         failNextCall(*hotel, "breakFastUsed", "cut");
@@ -175,9 +176,9 @@ private Q_SLOTS:
     // The card was being read when the user stopped reading, and is still there when reading continues.
     void cardLeftOnReaderIsNotReadAgain()
     {
-        setCardOnReader("0" +
-                        hotel->database.cell("select rmno from meal_today where quantity > quantity_used and sta = 'I'")
-                            .toString());
+        setCardOnReader(
+            "0" + hotel->database.queryValue("select rmno from meal_today where quantity > quantity_used and sta = 'I'")
+                      .toString());
         const int mealsBefore = recordedMealCount();
         QTRY_COMPARE(recordedMealCount(), mealsBefore + 1);
         const auto previousCommandCount = practiceDevices->receivedCommands.size();
@@ -196,7 +197,7 @@ private Q_SLOTS:
     void lostRequestIsRepeated()
     {
         const auto meal =
-            hotel->database.rows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
+            hotel->database.queryRows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
         const auto room = value(meal, "rmno").toString();
         PendingRequest lostRequest;
         lostRequest.subject = "meal of " + value(meal, "accnt").toString() + ' ' + value(meal, "code").toString();

@@ -24,9 +24,9 @@ private Q_SLOTS:
                 QVERIFY2(Language::hasText(command.caption), qPrintable(name));
                 QVERIFY2(iconNames().contains(command.icon), qPrintable(name));
             }
-            if (!command.keys.isEmpty()) {
-                QVERIFY2(!keys.contains(command.keys.toString()), qPrintable(name));
-                keys << command.keys.toString();
+            if (!command.shortcut.isEmpty()) {
+                QVERIFY2(!keys.contains(command.shortcut.toString()), qPrintable(name));
+                keys << command.shortcut.toString();
             }
         }
     }

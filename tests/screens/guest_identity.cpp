@@ -77,7 +77,7 @@ class GuestIdentityTest : public QObject
         return nullptr;
     }
     // Clicks `answer` in a question that appears. Returns whether the form may be saved.
-    bool answerAndCheckSave(const char *answer = nullptr)
+    bool canSaveAfterAnswer(const char *answer = nullptr)
     {
         bool isAllowed = false;
         guests->runSaveChecks({form.get(), [&] { isAllowed = true; }});
@@ -161,7 +161,7 @@ private Q_SLOTS:
         QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Li WeiP90013900009999");
         QVERIFY(!(shownGuest().profileId.orZero() > 0));
         QVERIFY(shownGuest().birth.date() != QDate(1980, 1, 2));
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
     }
 
     void misreadCharacterKeepsDocumentData()
@@ -187,7 +187,7 @@ private Q_SLOTS:
         QCOMPARE(shownGuest().name + shownGuest().sex + shownGuest().nation, "KIM YUNA2KR");
         typeIdNo("M12045678");
         waitForReplies();
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().sex + shownGuest().nation + shownGuest().race,
                  "KIM YUNAM120456782KRCX");
         QCOMPARE(shownGuest().birth.date(), document.birth);
@@ -207,12 +207,12 @@ private Q_SLOTS:
         openForm(record, {.showsOneLinePerGuest = true});
         shownGuestIndex = 1;
         waitForReplies();
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         QCOMPARE(shownGuest().sex + shownGuest().nation + shownGuest().mobile, "1SG13800001111");
         typeName("Ben Berg");
         typeIdNo("P200");
         waitForReplies();
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile + guests->at(1).masterBase.memberNo,
                  "Ben BergP200");
         QVERIFY(!(shownGuest().profileId.orZero() > 0));
@@ -226,7 +226,7 @@ private Q_SLOTS:
         waitForReplies();
         typeName("Wang Fang");
         waitForReplies();
-        QVERIFY(answerAndCheckSave("noLabel"));
+        QVERIFY(canSaveAfterAnswer("noLabel"));
         QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Wang FangP10013800001111");
         QCOMPARE(shownGuest().profileId.orZero(), 31.);
     }
@@ -239,7 +239,7 @@ private Q_SLOTS:
         waitForReplies();
         typeName("Ben Berg");
         waitForReplies();
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Ben Berg");
     }
 
@@ -273,7 +273,7 @@ private Q_SLOTS:
         scanCorrectDocument("BERG BEN", "P300", QDate(1990, 1, 2));
         shownGuestIndex = isRead ? 0 : 1;
         scanCorrectDocument("WANG XIAOMING", "P301", QDate(1980, 1, 2));
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         const auto summaryOf = [this](int guest) {
             const auto &person = guests->at(guest).masterGuest;
             return person.name.toLower() + person.idNo + person.mobile;
@@ -284,7 +284,7 @@ private Q_SLOTS:
 
     void bothSwappedNumbersMustBeCorrected()
     {
-        const auto inHouse = hotel->database.cell("select max(id) from master_base where sta = 'I'");
+        const auto inHouse = hotel->database.queryValue("select max(id) from master_base where sta = 'I'");
         hotel->database.run("update master_guest set id_no = 'P302' where id = " + inHouse.toString());
         auto record = createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
         auto sharer = createStayRecord(StaySta::IN_HOUSE.data(), "Cy Cole", "P302");
@@ -307,7 +307,7 @@ private Q_SLOTS:
         sharer.masterBase.id = 8;
         record.masterLiveList = {sharer};
         openForm(record);
-        QSignalSpy assignedDocuments(guests, &RoomGuests::guestScanned);
+        QSignalSpy assignedDocuments(guests, &RoomGuests::requestedDocumentAssigned);
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         QCOMPARE(assignedDocuments.value(0).value(0), 1);
         QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Mr Berg13800001111");
@@ -431,7 +431,7 @@ private Q_SLOTS:
                 QTRY_VERIFY(visibleButton("add_one_house"));
                 removeScanNotice();
             }
-            QVERIFY(answerAndCheckSave(answer));
+            QVERIFY(canSaveAfterAnswer(answer));
             QCOMPARE(guests->count(), expectedGuestCount);
         }
         // A reservation without edits needs no save before its check-in. But if the user hasn't decided about a scanned
@@ -440,7 +440,7 @@ private Q_SLOTS:
         QSignalSpy saveRequests(stay.get(), &ShownStay::saveRequested);
         bool isAllowed = false;
         stay->saveThenRun({form.get(), [&] { isAllowed = true; }});
-        QVERIFY(std::exchange(isAllowed, false) && !stay->isChanged());
+        QVERIFY(std::exchange(isAllowed, false) && !stay->hasUnsavedEdits());
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
         removeScanNotice();
@@ -450,7 +450,7 @@ private Q_SLOTS:
         // form asks again.
         Q_EMIT stay->screenClosed();
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
-        QVERIFY(answerAndCheckSave("yesLabel") && !NoticeBar::hasNotice("unreadP200"));
+        QVERIFY(canSaveAfterAnswer("yesLabel") && !NoticeBar::hasNotice("unreadP200"));
         QCOMPARE(shownGuest().name, "BERG BEN");
         // The user closes a new form while a scanned document is waiting to be processed. The question about it must
         // not appear any more, only the notice.
@@ -471,7 +471,7 @@ private Q_SLOTS:
             Q_EMIT scanner->documentScanned(makeDocument(documentName, "P200"));
             QTRY_VERIFY(visibleButton("add_one_house"));
             removeScanNotice();
-            QVERIFY(answerAndCheckSave("yesLabel"));
+            QVERIFY(canSaveAfterAnswer("yesLabel"));
             QCOMPARE(shownGuest().name + QString::number(guests->count()), documentName + QString("1"));
         }
         // A document is scanned while the form is hidden by another step. It must not replace the guest whom the user
@@ -489,7 +489,7 @@ private Q_SLOTS:
         Q_EMIT scanner->documentScanned(makeDocument("ZHANG SAN", "P101"));
         QTRY_VERIFY(visibleButton("add_one_house"));
         removeScanNotice();
-        QVERIFY(answerAndCheckSave("add_one_house"));
+        QVERIFY(canSaveAfterAnswer("add_one_house"));
         QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
         // A second passport with the same name is scanned. The save doesn't ask about it, because it belongs to the
         // same guest.
@@ -497,7 +497,7 @@ private Q_SLOTS:
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("KIM YUNA", "M30099999"));
         QTRY_VERIFY(visibleButton("yesLabel"));
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         // A document is scanned twice. After the user has discarded it once, the save doesn't ask about it again.
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
@@ -507,7 +507,7 @@ private Q_SLOTS:
         QTest::qWait(500);
         visibleButton("cancelLabel")->click();
         QTRY_VERIFY(!visibleButton("add_one_house"));
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         // A document is scanned while the stay is being saved. The question about it appears after the save.
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
@@ -542,7 +542,7 @@ private Q_SLOTS:
         QTest::qWait(500); // a new question ignores clicks at first
         visibleButton("add_one_house")->click();
         QCOMPARE(guests->count(), 2);
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
     }
 
     // A document is scanned while the program asks whether to check the guest in under the booker's name. Its holder
@@ -561,9 +561,9 @@ private Q_SLOTS:
             auto *question = TheAlert::show("Under this name?");
             Q_EMIT scanner->documentScanned(makeDocument(name, "P200"));
             auto inputPause = TypeAhead::pauseInput(form.get());
-            question->dismiss();
+            question->closeWithoutAnswer();
             guests->requireReplacementConfirmation();
-            QVERIFY(answerAndCheckSave(*answer ? answer : nullptr));
+            QVERIFY(canSaveAfterAnswer(*answer ? answer : nullptr));
             QStringList names;
             for (int i = 0; i < guests->count(); ++i)
                 names << guests->at(i).masterGuest.name;
@@ -586,7 +586,7 @@ private Q_SLOTS:
         for (const auto &[stay, language] :
              {std::pair(newStay, "E"), {namelessStay, "E"}, {agencyBooking, "E"}, {namedBooking, "K"}}) {
             openForm(stay);
-            QVERIFY(!this->stay->isChanged());
+            QVERIFY(!this->stay->hasUnsavedEdits());
             scanDocument(passport);
             QCOMPARE(shownGuest().name + shownGuest().language, QString("BERG BEN") + language);
         }
@@ -652,7 +652,7 @@ private Q_SLOTS:
         auto *refusal = TheAlert::show("The connection was lost.");
         Q_EMIT scanner->documentScanned(makeDocument("KIM MINA", "M300"));
         inputPause.reset();
-        refusal->dismiss();
+        refusal->closeWithoutAnswer();
         waitForReplies();
         QCOMPARE(guests->count(), 2);
         QCOMPARE(guests->at(1).masterGuest.name, "KIM MINA");
@@ -720,12 +720,12 @@ private Q_SLOTS:
         openForm(createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"));
         typeName("Ben Berg");
         waitForReplies();
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         QCOMPARE(shownGuest().sex + shownGuest().nation + shownGuest().idNo, "");
         QCOMPARE(guests->validateGuest(0).field, nullptr);
         typeIdNo("P200");
         waitForReplies();
-        QVERIFY(answerAndCheckSave());
+        QVERIFY(canSaveAfterAnswer());
         QCOMPARE(guests->validateGuest(0).field, "sex");
     }
 
@@ -737,8 +737,9 @@ private Q_SLOTS:
         typeName("Li Wei");
         waitForReplies();
         QString summary; // shown beside the form
-        connect(stay.get(), &ShownStay::changed, this, [&] { summary = shownGuest().name + shownGuest().mobile; });
-        QVERIFY(answerAndCheckSave("yesLabel"));
+        connect(stay.get(), &ShownStay::recordChanged, this,
+                [&] { summary = shownGuest().name + shownGuest().mobile; });
+        QVERIFY(canSaveAfterAnswer("yesLabel"));
         QCOMPARE(summary, "Li Wei");
         QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Li WeiP200");
     }

@@ -20,7 +20,7 @@ private Q_SLOTS:
         QStringList keys{"S"};
         for (const auto &action : receivableActions()) {
             QVERIFY2(Language::hasText(action.caption), action.caption);
-            const auto key = action.keys.toString();
+            const auto key = action.shortcut.toString();
             QVERIFY2(key.isEmpty() || !keys.contains(key), action.caption);
             keys << key;
         }

@@ -161,7 +161,7 @@ private Q_SLOTS:
         QVERIFY(!nights->property("error").toBool());
     }
 
-    void missingPriceIsNotZero()
+    void emptyPriceIsRejected()
     {
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());

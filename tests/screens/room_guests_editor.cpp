@@ -25,7 +25,7 @@ class RoomGuestsEditorTest : public QObject
     QWidget window;
     std::unique_ptr<ShownStay> stay;
     RoomGuestsEditor *guestTiles = nullptr;
-    QLineEdit *followingField = nullptr; // the next field of the form
+    QLineEdit *nextFormField = nullptr; // the next field of the form
 
     const MasterGuest &enteredGuest(int index)
     {
@@ -50,8 +50,8 @@ class RoomGuestsEditorTest : public QObject
     QString idNoOfReturningGuest() const
     {
         return hotel->database
-            .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where m.sta = 'O' and "
-                  "g.id_code = '01' order by g.id")
+            .queryValue("select g.id_no from master_guest g join master_base m on m.id = g.id where m.sta = 'O' and "
+                        "g.id_code = '01' order by g.id")
             .toString();
     }
     static bool isTextVisible(const QString &text)
@@ -92,16 +92,16 @@ private Q_SLOTS:
         stay = std::make_unique<ShownStay>();
         stay->replaceRecord(DataUtil::generateInitFMasterDto());
         guestTiles = new RoomGuestsEditor(*stay);
-        Column{guestTiles, followingField = new QLineEdit}.attachTo(&window);
+        Column{guestTiles, nextFormField = new QLineEdit}.attachTo(&window);
         guestTiles->setPageValues();
         guestTiles->show();
-        followingField->show();
+        nextFormField->show();
         guestTiles->focusMainGuestName();
     }
     void cleanup()
     {
         delete guestTiles;
-        delete followingField;
+        delete nextFormField;
     }
 
     void openingManyStaysDoesNotSlowDown()
@@ -420,8 +420,8 @@ private Q_SLOTS:
     {
         const auto guestWithPreferences =
             hotel->database
-                .rows("select g.id_no, b.id from master_guest g join guest_base b on b.id_no = "
-                      "g.id_no join master_base m on m.id = g.id where m.sta = 'R'")
+                .queryRows("select g.id_no, b.id from master_guest g join guest_base b on b.id_no = "
+                           "g.id_no join master_base m on m.id = g.id where m.sta = 'R'")
                 .value(0);
         hotel->database.run("insert into guest_prefer(guest_id, amenity, prefer_front) values (?, 'PIL', 'quiet')",
                             {value(guestWithPreferences, "id")});
@@ -438,7 +438,7 @@ private Q_SLOTS:
         guestTiles->setPageValues();
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
-        QVERIFY(!stay->isChanged());
+        QVERIFY(!stay->hasUnsavedEdits());
         // The user replaces the loaded preferences. The next save must not report a conflict with them, so they are
         // removed from the loaded version.
         (*stay)->masterGuest.interest = "high floor";
@@ -481,7 +481,7 @@ private Q_SLOTS:
 
     // The user mistypes the booker's ID number as that of a member, whose card is then applied. After the correction,
     // the booker has the previous card again, or none.
-    void wrongNumberKeepsBookersCard()
+    void correctedIdNumberRestoresBookersCard()
     {
         for (const QString previousCard : {"", "V80002"}) {
             auto booked = DataUtil::generateInitFMasterDto();
@@ -519,8 +519,8 @@ private Q_SLOTS:
     void duplicateDocumentNumberIsRefused()
     {
         const auto usedNumber =
-            hotel->database.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
-                                 "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
+            hotel->database.queryValue("select g.id_no from master_guest g join master_base m on m.id = g.id where "
+                                       "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
         typeIdNo(usedNumber.toString());
         // The notice about the duplicate number appears while the user is typing the phone number, and must not
         // interrupt that.
@@ -584,8 +584,8 @@ private Q_SLOTS:
     {
         NoticeBar bar(&window);
         const auto usedPassportNumber =
-            hotel->database.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
-                                 "where m.sta = 'I' and g.id_code = '02' order by g.id");
+            hotel->database.queryValue("select g.id_no from master_guest g join master_base m on m.id = g.id "
+                                       "where m.sta = 'I' and g.id_code = '02' order by g.id");
         typeIdNo(usedPassportNumber.toString());
         QTRY_VERIFY(isTextVisible(Language::text("note_produce_rema")));
         QTRY_COMPARE(enteredGuest(0).idCode, "02"); // from the guest's profile
@@ -601,8 +601,8 @@ private Q_SLOTS:
         NoticeBar bar(&window);
         const auto idNoInOtherRoom =
             hotel->database
-                .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
-                      "m.sta = 'I' and g.id_no <> '' order by g.id")
+                .queryValue("select g.id_no from master_guest g join master_base m on m.id = g.id where "
+                            "m.sta = 'I' and g.id_no <> '' order by g.id")
                 .toString();
         TheAlert::confirm("Sure?", {});
         for (const auto &idNo : {QString("P7700"), idNoInOtherRoom}) {
@@ -631,10 +631,10 @@ private Q_SLOTS:
             QTest::keyClicks(QApplication::focusWidget(), name);
         }
         for (int field = 0; field < 5; ++field) {
-            QVERIFY(!followingField->hasFocus());
+            QVERIFY(!nextFormField->hasFocus());
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         }
-        QVERIFY(followingField->hasFocus());
+        QVERIFY(nextFormField->hasFocus());
         guestTiles->addGuest();
         QVERIFY(clickButton("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);

@@ -21,7 +21,7 @@ class StayActionsTest : public QObject
         stay.masterBase.rsvClass = StayClass::ORDINARY;
         return stay;
     }
-    static FMasterDto createGuestStay(double id, double room, const QString &name, const QString &sta = "I")
+    static FMasterDto createStayInRoom(double id, double room, const QString &name, const QString &sta = "I")
     {
         auto guest = createStayRecord(sta);
         guest.masterBase.id = id;
@@ -104,7 +104,7 @@ private Q_SLOTS:
         reservation.masterBase.rsvId = 7;
         reservation.masterBase.pay = 300;
         for (const auto *sta : {"R", "I"}) {
-            auto room = createGuestStay(8, 8, "Ann", sta);
+            auto room = createStayInRoom(8, 8, "Ann", sta);
             room.masterBase.pay = 20;
             room.masterLiveList = {room};
             reservation.masterLinkList << room;
@@ -150,7 +150,7 @@ private Q_SLOTS:
         hotel->database.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
         const auto changeFirstRow = [&](const StayRecordListDefinition &list, const char *table, const char *field,
                                         const QVariant &value) {
-            const auto accnt = hotel->database.cell(QString("select accnt from %1").arg(table)).toDouble();
+            const auto accnt = hotel->database.queryValue(QString("select accnt from %1").arg(table)).toDouble();
             FMasterDto guest;
             guest.masterBase.id = accnt;
             QVariant row;
@@ -166,19 +166,19 @@ private Q_SLOTS:
         const auto newTime = QDateTime::currentDateTime().addDays(3);
         changeFirstRow(wakeUpCallListDefinition(), "alarm_clock", "times", newTime);
         changeFirstRow(guestMessageListDefinition(), "message_locator", "content", "Call back at 5");
-        QCOMPARE(hotel->database.cell("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
+        QCOMPARE(hotel->database.queryValue("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
                  newTime.addDays(1).toSecsSinceEpoch());
-        QCOMPARE(hotel->database.cell("select sta from message_locator where content like 'Call%'"), "I");
+        QCOMPARE(hotel->database.queryValue("select sta from message_locator where content like 'Call%'"), "I");
     }
 
     // The main guest's stay is linked with another room and with a stay that has ended, which can't be changed any
     // more.
     void partyChangeListsOneRowPerRoom()
     {
-        auto main = createGuestStay(7, 7, "Ann");
-        main.masterLiveList = {createGuestStay(8, 7, "Bo")};
-        main.masterLinkList = {createGuestStay(20, 20, "Cy"), createGuestStay(21, 20, "Di"),
-                               createGuestStay(30, 30, "Eve", "O")};
+        auto main = createStayInRoom(7, 7, "Ann");
+        main.masterLiveList = {createStayInRoom(8, 7, "Bo")};
+        main.masterLinkList = {createStayInRoom(20, 20, "Cy"), createStayInRoom(21, 20, "Di"),
+                               createStayInRoom(30, 30, "Eve", "O")};
         QStringList names;
         for (const auto &row : BatchModifyDto::fromLinkedStays(main))
             names << row.name;

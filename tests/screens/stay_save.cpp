@@ -45,11 +45,12 @@ private Q_SLOTS:
     void checkInReportsReservedGuestToPolice()
     {
         const auto stay =
-            hotel->database.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
+            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
+                .toString();
         failNextCall(*hotel, "checkIn", "cut");
-        CheckIns::checkInReserved(0, {stay}, {}, {}, {}, {});
+        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {}, {});
         const auto reportedStays = [&] {
-            return hotel->database.cell("select group_concat(accnt) from police_report").toString();
+            return hotel->database.queryValue("select group_concat(accnt) from police_report").toString();
         };
         QTRY_COMPARE(reportedStays(), stay);
         // The user checks in the same stay again from an outdated list. A message says that the guest is already in the
@@ -57,7 +58,7 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         bool isActionDone = false;
-        CheckIns::checkInReserved(0, {stay}, {}, {}, {this, [&](const auto &) { isActionDone = true; }}, {});
+        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {this, [&](const auto &) { isActionDone = true; }}, {});
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(!isActionDone && clickButton(desk, "okLabel") && isActionDone);
         QTest::qWait(300);
@@ -67,10 +68,11 @@ private Q_SLOTS:
     // The connection is lost while two guests are checked in.
     void reloadAfterLostReplyKeepsGuestsCheckedIn()
     {
-        const Num id = hotel->database
-                           .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
-                                 "by arr desc")
-                           .toDouble();
+        const Num id =
+            hotel->database
+                .queryValue("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
+                            "by arr desc")
+                .toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList << StayDesk::createSharer(stay);
         stay.masterLiveList[0].masterGuest.name = "Ulla Strand";
@@ -83,19 +85,20 @@ private Q_SLOTS:
         QTRY_VERIFY(lost.retry);
         lost.retry();
         QTRY_VERIFY(isSaved);
-        QCOMPARE(
-            hotel->database.cell("select group_concat(sta, '') from master_base where master_id = ?", {id.toDouble()}),
-            "II");
+        QCOMPARE(hotel->database.queryValue("select group_concat(sta, '') from master_base where master_id = ?",
+                                            {id.toDouble()}),
+                 "II");
     }
 
     // The server has confirmed the check-in, but the request that reloads the stay fails. The form still has to show
     // both guests as checked in.
     void failedReloadShowsSharerCheckedIn()
     {
-        const Num id = hotel->database
-                           .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
-                                 "by arr desc")
-                           .toDouble();
+        const Num id =
+            hotel->database
+                .queryValue("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
+                            "by arr desc")
+                .toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList = {StayDesk::createSharer(stay)};
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
@@ -111,7 +114,8 @@ private Q_SLOTS:
     // A colleague saves the same room after the program has loaded it, and before it sends the user's edits.
     void savesAtSameMomentAreMerged()
     {
-        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto setMobile = [&](const char *mobile, const char *savedAt) {
             hotel->database.run("update master_guest set mobile = ?, modify_datetime = datetime('now', 'localtime', ?) "
                                 "where id = ?",
@@ -132,7 +136,7 @@ private Q_SLOTS:
         mergeAndSaveEdits(editedStay, loaded, {this, [&](const FMasterDto &) { isSaved = true; }}, failed,
                           {this, saveColleaguesEdit});
         QTRY_VERIFY(isSaved);
-        QCOMPARE(hotel->database.cell(
+        QCOMPARE(hotel->database.queryValue(
                      "select m.remark || g.mobile from master_base m join master_guest g on g.id = m.id where m.id = ?",
                      {id.toDouble()}),
                  "late13900001111");
@@ -148,10 +152,11 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto reserved = hotel->database
-                                  .rows("select m.id, m.rsv_id, rmno from master_base m join room_now on code = rmno "
-                                        "where m.sta = 'R' and m.id = m.master_id and occ_sta = 'V' order by arr desc")
-                                  .value(0);
+        const auto reserved =
+            hotel->database
+                .queryRows("select m.id, m.rsv_id, rmno from master_base m join room_now on code = rmno "
+                           "where m.sta = 'R' and m.id = m.master_id and occ_sta = 'V' order by arr desc")
+                .value(0);
         ResrvListDto room;
         room.id = value(reserved, "id").toDouble();
         room.rmno = value(reserved, "rmno").toString();
@@ -159,7 +164,7 @@ private Q_SLOTS:
         hotel->database.run("update room_no set room_sta = 'R' where code = ?", {room.rmno});
         hotel->database.run("update master_guest set name = 'Ann Booker', id_no = 'B100' where id = ?",
                             {room.id.toDouble()});
-        auto guest = makeWalkIn("Ida Falk");
+        auto guest = createWalkInRecord("Ida Falk");
         guest.masterBase.rmno = room.rmno;
         guest.masterGuest.idNo = "P200";
         failNextCall(*hotel, "arrangeAndCheckIn", "cut");
@@ -173,10 +178,11 @@ private Q_SLOTS:
         QTRY_COMPARE(failed.size(), 1);
         delete save;
         QVERIFY(clickButton(desk, "close_label"));
-        QTRY_COMPARE(hotel->database.cell("select sta || name || id_no from master_base join master_guest using (id) "
-                                          "where id = ?",
-                                          {room.id.toDouble()}),
-                     "IIda FalkP200");
+        QTRY_COMPARE(
+            hotel->database.queryValue("select sta || name || id_no from master_base join master_guest using (id) "
+                                       "where id = ?",
+                                       {room.id.toDouble()}),
+            "IIda FalkP200");
         QTRY_VERIFY(PendingRequest::find("stay " + guest.serialVersionUID.toString())->isDone);
         // Frees one of the last reservations for other tests.
         hotel->database.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
@@ -185,7 +191,8 @@ private Q_SLOTS:
     // Two users add the same guest to a room, both starting from the same version of the stay.
     void sharerAddedTwiceIsSavedOnce()
     {
-        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         for (int clerk = 0; clerk < 2; ++clerk) {
             auto editedStay = loaded;
@@ -197,14 +204,15 @@ private Q_SLOTS:
             save->start();
             QTRY_COMPARE(saved.size(), 1);
         }
-        QCOMPARE(hotel->database.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
+        QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where id_no = 'N7700001'"), 1);
     }
 
     // The reply to a first change was lost. Before the program asks the server about the outcome, the user adds a
     // sharer, whose save reports the sharer to the police.
     void sharerAddedAfterLostReplyIsReportedOnce()
     {
-        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         const auto pendingFollowUp =
             StayChangeFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
@@ -215,10 +223,10 @@ private Q_SLOTS:
         editedStay.masterLiveList.last().masterGuest.name = "Liv Moe";
         (new StaySave(editedStay, loaded))->start();
         QTRY_COMPARE(countPoliceReports("Liv Moe"), 1);
-        pendingFollowUp->checkOutcomes();
+        pendingFollowUp->checkChangesAndFollowUp();
         QTRY_COMPARE(
-            hotel->database.cell("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
-                                 {id.toDouble()}),
+            hotel->database.queryValue("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
+                                       {id.toDouble()}),
             1);
         QTest::qWait(300);
         QCOMPARE(countPoliceReports("Liv Moe"), 1);
@@ -232,19 +240,20 @@ private Q_SLOTS:
         const auto devices = startPracticeDevices(temporaryFolder.filePath("devices"), "fserver_ps");
 
         QStringList stays;
-        for (const auto &row : hotel->database.rows("select id from master_base where sta = 'R' and rmno <> '' and "
-                                                    "master_id = id order by arr limit 2"))
+        for (const auto &row :
+             hotel->database.queryRows("select id from master_base where sta = 'R' and rmno <> '' and "
+                                       "master_id = id order by arr limit 2"))
             stays << value(row, "id").toString();
         hotel->database.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                             {stays.value(0), stays.value(1)});
-        CheckIns::checkInReserved(0, stays, {}, {}, {}, {});
+        CheckIns::checkInReservedStays(0, stays, {}, {}, {}, {});
         const auto reportCount = [&](const char *who) { return devices->receivedCommands.filter(who).size(); };
         QTRY_COMPARE(reportCount("Ida Berg"), 1);
-        QTRY_COMPARE(hotel->database.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
-                                          {stays[0], stays[1]}),
+        QTRY_COMPARE(hotel->database.queryValue("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
+                                                {stays[0], stays[1]}),
                      1);
 
-        const auto unreportedStayId = hotel->database.cell(
+        const auto unreportedStayId = hotel->database.queryValue(
             "select id from master_base where is_send <> 'T' and id in (?, ?)", {stays[0], stays[1]});
         const auto loaded =
             *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(unreportedStayId.toDouble()));
@@ -260,7 +269,8 @@ private Q_SLOTS:
     {
         setHotelOption("interface", "send_to_police", "T");
         const auto devices = startPracticeDevices(temporaryFolder.filePath("meanwhile"), "fserver_ps");
-        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         hotel->database.run("update master_base set is_send = 'F' where id = ?", {id.toDouble()});
         hotel->database.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
                             {id.toDouble()});
@@ -272,11 +282,12 @@ private Q_SLOTS:
         auto *save = new StaySave(editedStay, loaded);
         QSignalSpy saved(save, &StaySave::saved);
         save->start();
-        QTRY_COMPARE(hotel->database.cell("select remark from master_base where id = ?", {id.toDouble()}), "quiet");
+        QTRY_COMPARE(hotel->database.queryValue("select remark from master_base where id = ?", {id.toDouble()}),
+                     "quiet");
         MasterUtil::sendDataToPolice(loaded, MasterUtil::CHECK_IN, true);
         QTRY_COMPARE(saved.size(), 1);
         QCOMPARE(saved[0][0].value<FMasterDto>().masterBase.isSend, "T");
-        QTRY_COMPARE(hotel->database.cell("select is_send from master_base where id = ?", {id.toDouble()}), "T");
+        QTRY_COMPARE(hotel->database.queryValue("select is_send from master_base where id = ?", {id.toDouble()}), "T");
         QTest::qWait(300);
         QCOMPARE(devices->receivedCommands.filter("Vera Holt").size(), 1);
     }
@@ -323,19 +334,19 @@ private Q_SLOTS:
         stay.masterBase.id = 7;
         stay.masterBase.rmno = "703";
         stay.masterBase.sta = StaySta::IN_HOUSE;
-        StaySaveFollowUp{.isDataFromPolice = true}.run(stay, stay);
+        StaySaveFollowUp{.isGuestDataFromPolice = true}.run(stay, stay);
         QVERIFY(showsText(Language::text("scan_document")));
         auto otherRoom = stay; // another room of the same reservation
         otherRoom.masterBase.id = 8;
         otherRoom.masterBase.rmno = "705";
         otherRoom.masterGuest.name = "Bo Berg";
-        StaySaveFollowUp{.isDataFromPolice = true}.run(otherRoom, otherRoom);
+        StaySaveFollowUp{.isGuestDataFromPolice = true}.run(otherRoom, otherRoom);
         QVERIFY(showsText("703"));
         auto stayWithSharer = stay;
         stayWithSharer.masterLiveList = {stay};
         stayWithSharer.masterLiveList[0].masterGuest.name = "SMITH JOHN";
         stayWithSharer.masterLiveList[0].masterGuest.idNo = "P5123456";
-        StaySaveFollowUp{.isDataFromPolice = true}.run(stayWithSharer, stayWithSharer);
+        StaySaveFollowUp{.isGuestDataFromPolice = true}.run(stayWithSharer, stayWithSharer);
         QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
     }
 
@@ -345,7 +356,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto stay = makeWalkIn("Nora Holm");
+        const auto stay = createWalkInRecord("Nora Holm");
         failNextCall(*hotel, "saveWalkIn", "cut");
         failNextCall(*hotel, "findMasterBaseInHotel", "fail");
 
@@ -354,7 +365,7 @@ private Q_SLOTS:
         // The user may be doing something else by now, so requests that follow the save, such as a deposit, must run in
         // the background.
         bool isInBackground = false;
-        connect(save, &StaySave::saved, this, [&] { isInBackground = BackgroundScope::current(); });
+        connect(save, &StaySave::saved, this, [&] { isInBackground = BackgroundCallScope::current(); });
         save->start();
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(desk.findChild<TheAlert *>());
@@ -362,7 +373,7 @@ private Q_SLOTS:
         QVERIFY(isInBackground);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
         QTRY_COMPARE(countPoliceReports("Nora Holm"), 1);
-        QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
+        QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
     // While the user types the guest's phone number, a colleague replaces the guest. The number must not be saved for
@@ -371,7 +382,8 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         hotel->database.run("update master_guest set name = 'Eva Lund', id_no = 'N8800001', mobile = '' where id = ?",
                             {id.toDouble()});
@@ -384,7 +396,7 @@ private Q_SLOTS:
         QVERIFY(clickButton(desk, "okLabel"));
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(failed[0][0].value<Fault>().isUserInformed);
-        QCOMPARE(hotel->database.cell("select name || mobile from master_guest where id = ?", {id.toDouble()}),
+        QCOMPARE(hotel->database.queryValue("select name || mobile from master_guest where id = ?", {id.toDouble()}),
                  "Eva Lund");
     }
 
@@ -393,7 +405,8 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const Num id = hotel->database.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
         hotel->database.run("update master_guest set name = '', id_no = '' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
@@ -421,7 +434,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        auto stay = makeWalkIn("Runa Vik");
+        auto stay = createWalkInRecord("Runa Vik");
         failNextCall(*hotel, "saveWalkIn", "cut");
         failNextCall(*hotel, "findMasterBaseInHotel", "fail");
         auto *firstSave = new StaySave(stay, {});
@@ -435,8 +448,9 @@ private Q_SLOTS:
         QSignalSpy saved(secondSave, &StaySave::saved);
         secondSave->start();
         QTRY_COMPARE(saved.size(), 1);
-        QCOMPARE(hotel->database.cell("select group_concat(m.remark) from master_base m join master_guest g using (id) "
-                                      "where g.name = 'Runa Vik'"),
+        QCOMPARE(hotel->database.queryValue(
+                     "select group_concat(m.remark) from master_base m join master_guest g using (id) "
+                     "where g.name = 'Runa Vik'"),
                  "late");
         QTest::qWait(300);
         QCOMPARE(countPoliceReports("Runa Vik"), 1);
@@ -450,7 +464,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto stay = makeWalkIn("Olga Lind");
+        const auto stay = createWalkInRecord("Olga Lind");
         failNextCall(*hotel, "saveWalkIn", "cut");
         failNextCall(*hotel, "findMasterBaseInHotel", "fail");
         auto *firstSave = new StaySave(stay, {});
@@ -474,7 +488,7 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         const Num id =
-            hotel->database.cell("select id from master_base where sta = 'I' and rsv_class = 'F' order by id")
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rsv_class = 'F' order by id")
                 .toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
@@ -496,8 +510,9 @@ private Q_SLOTS:
             QTRY_VERIFY(desk.findChild<TheAlert *>());
             QVERIFY(clickButton(desk, keepsOwnValue ? "yesLabel" : "noLabel"));
             QTRY_COMPARE((keepsOwnValue ? saved : failed).size(), 1);
-            QCOMPARE(hotel->database.cell("select mobile || email from master_guest where id = ?", {id.toDouble()}),
-                     keepsOwnValue ? "13900000002anna@example.com" : "13900000001");
+            QCOMPARE(
+                hotel->database.queryValue("select mobile || email from master_guest where id = ?", {id.toDouble()}),
+                keepsOwnValue ? "13900000002anna@example.com" : "13900000001");
             QCOMPARE(marks.startsWith('1'), keepsOwnValue);
             QTRY_VERIFY(!desk.findChild<TheAlert *>());
         }
@@ -507,7 +522,7 @@ private Q_SLOTS:
     // removed when the form itself is saved.
     void changeInOneFormKeepsEditsInAnother()
     {
-        const Num id = hotel->database.cell("select max(id) from master_base where sta = 'I'").toDouble();
+        const Num id = hotel->database.queryValue("select max(id) from master_base where sta = 'I'").toDouble();
         auto &tray = TrayManager::getInstance();
         for (const bool isRoomChange : {true, false}) {
             TrayData trayItem;
@@ -528,11 +543,11 @@ private Q_SLOTS:
 
     // The user gives a guest the ID number of another guest in the room. This is refused as a duplicate until the other
     // guest gets the first guest's number.
-    void sharersCanSwapNumbers()
+    void sharersCanSwapIdNumbers()
     {
         setHotelOption("walkin", "check_same_idno", "T");
         setHotelOption("walkin", "allow_same_idno_f", "F");
-        const auto ids = hotel->database.rows(
+        const auto ids = hotel->database.queryRows(
             "select m.id from master_base m join master_guest g on g.id = m.id where sta = 'I' and "
             "id_no <> '' order by m.id limit 2");
         const auto load = [&](int i) {
@@ -560,7 +575,7 @@ private Q_SLOTS:
     {
         NoticeBar bar;
         const auto card =
-            hotel->database.rows("select accnt, rmno from doorcard_business where card_sta = 'I'").value(0);
+            hotel->database.queryRows("select accnt, rmno from doorcard_business where card_sta = 'I'").value(0);
         const Num id = value(card, "accnt").toDouble();
         const auto rmno = value(card, "rmno").toString(), endsEarlyText = Language::text("door_card_ends_early");
         const auto opensOldRoomText = [&](const QString &room) {
@@ -612,7 +627,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto stay = makeWalkIn("Lars Late");
+        const auto stay = createWalkInRecord("Lars Late");
         hotel->database.run("insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date), ?, -99 from "
                             "business_day",
                             {stay.masterBase.rmtype});
@@ -622,7 +637,7 @@ private Q_SLOTS:
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(clickButton(desk, "cancelLabel"));
         QTRY_COMPARE(failed.size(), 1);
-        QCOMPARE(hotel->database.cell("select count(*) from master_guest where name = 'Lars Late'"), 0);
+        QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where name = 'Lars Late'"), 0);
     }
 
 private:
@@ -637,17 +652,18 @@ private:
     }
     QVariant countPoliceReports(const QString &name)
     {
-        return hotel->database.cell(
+        return hotel->database.queryValue(
             "select count(*) from police_report join master_guest g on g.id = accnt where name = ?", {name});
     }
-    FMasterDto makeWalkIn(const QString &name)
+    FMasterDto createWalkInRecord(const QString &name)
     {
         FMasterDto stay;
         auto &base = stay.masterBase;
         base.sta = StaySta::IN_HOUSE;
         base.rsvClass = StayClass::ORDINARY;
-        base.rmno = hotel->database.cell("select code from room_now where occ_sta = 'V' and room_sta = 'R'").toString();
-        base.rmtype = hotel->database.cell("select rmtype from room_no where code = ?", {base.rmno}).toString();
+        base.rmno =
+            hotel->database.queryValue("select code from room_now where occ_sta = 'V' and room_sta = 'R'").toString();
+        base.rmtype = hotel->database.queryValue("select rmtype from room_no where code = ?", {base.rmno}).toString();
         base.arr = QDateTime::currentDateTime();
         base.dep = base.arr.addDays(2);
         base.realRate = 388;

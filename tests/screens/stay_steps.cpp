@@ -104,7 +104,7 @@ private Q_SLOTS:
         setHotelOption("system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);
-        connect(&stay, &ShownStay::replaced, this, [this] {
+        connect(&stay, &ShownStay::recordReplaced, this, [this] {
             pricing->resetToServerStay(stay.loadedRecord());
             roomStep->setPageValues();
         });
@@ -152,7 +152,7 @@ private Q_SLOTS:
         ShownStay shown;
         Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ByGuestType);
         StayPage page(shown, prices);
-        connect(&shown, &ShownStay::replaced, &page, [&] {
+        connect(&shown, &ShownStay::recordReplaced, &page, [&] {
             prices.resetToServerStay(shown.loadedRecord());
             page.setPageValues();
         });
@@ -172,10 +172,11 @@ private Q_SLOTS:
     {
         ShownStay shared;
         MasterQuickClieckStepContainer2 guests(shared);
-        connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
+        connect(&shared, &ShownStay::recordReplaced, &guests, [&] { guests.setPageValues(); });
         shared.replaceRecord(makeStayInHouse());
         Num summaryGuest; // shown beside the form
-        connect(&shared, &ShownStay::changed, &guests, [&] { summaryGuest = guests.shownGuest().serialVersionUID; });
+        connect(&shared, &ShownStay::recordChanged, &guests,
+                [&] { summaryGuest = guests.shownGuest().serialVersionUID; });
         guests.addGuest();
         QCOMPARE(summaryGuest, shared->masterLiveList[0].serialVersionUID);
         shared->masterLiveList[0].masterGuest.name = "Ben Berg";
@@ -195,7 +196,7 @@ private Q_SLOTS:
     {
         ShownStay shared;
         MasterStepContainer2 guests(shared);
-        connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
+        connect(&shared, &ShownStay::recordReplaced, &guests, [&] { guests.setPageValues(); });
         shared.replaceRecord(makeStayInHouse());
         guests.setParent(roomStep.get());
         guests.setVisible(true);
@@ -314,7 +315,7 @@ private Q_SLOTS:
         QVERIFY(guestStep.validate());
         const auto timeFields = guestStep.findChildren<TimeField *>();
         QDateTime summaryCutoff; // shown beside the form
-        connect(&stay, &ShownStay::changed, &guestStep, [&] { summaryCutoff = stay->masterBase.cutoffDate; });
+        connect(&stay, &ShownStay::recordChanged, &guestStep, [&] { summaryCutoff = stay->masterBase.cutoffDate; });
         const auto enterTimes = [&](QTime arrival, QTime heldUntil) {
             timeFields[0]->setSelectedDate(QDateTime(tomorrow, arrival));
             timeFields[1]->setSelectedDate(QDateTime(tomorrow, heldUntil));
@@ -647,7 +648,7 @@ private Q_SLOTS:
         reservation.replaceRecord(record);
         const auto enterBookerName = [&](const char *name) {
             names.resrvName->setText(name);
-            names.handleBookerEdited();
+            names.handleBookerNameEdited();
             return names.guestName->text();
         };
         for (const auto *name : {"ada", "ada Brg", "Ada Brg"})
@@ -671,7 +672,7 @@ private Q_SLOTS:
             otherReservation.replaceRecord(record);
             otherNames.guestName->setText(guest);
             otherNames.resrvName->setText("Ada Berg");
-            otherNames.handleBookerEdited();
+            otherNames.handleBookerNameEdited();
             QCOMPARE(otherNames.guestName->text(), expectedGuestName);
         }
         record.masterBase.id = 8;
@@ -811,7 +812,7 @@ private Q_SLOTS:
             QVERIFY2(stay->masterBase.memberNo == "V1", qPrintable(QString::number(look)));
         }
         stay->masterBase.memberNo = "V2"; // the new guest has another card
-        stay.notifyEdited();
+        stay.notifyRecordChanged();
         QCOMPARE(rates.findChild<CardNumberInput *>()->text(), "V2");
     }
 

@@ -22,7 +22,7 @@ QList<CellSaveRequest> sentRequests;
 
 void recordSaveRequest(const CellValue &cellValue, const Callback<> &saved)
 {
-    sentRequests += {cellValue, saved, BackgroundScope::current()->onFailure};
+    sentRequests += {cellValue, saved, BackgroundCallScope::current()->onFailure};
 }
 
 QVariant colleaguesValue; // the value that a colleague has saved in the same cell meanwhile
@@ -81,10 +81,10 @@ class AutoSaveSheetTest : public QObject
                     pendingLoadCallback = show;
                 },
             .identity = "code",
-            .nameColumns = {{"code", "code", 80}},
+            .fixedColumns = {{"code", "code", 80}},
             .valueColumns = {{"value1", "Jan"}, {"value2", "Feb"}},
             .save = recordSaveRequest,
-            .fetchCurrent = returnColleaguesValue,
+            .fetchCurrentValue = returnColleaguesValue,
             .isRecordPerRow = isRowRecord,
             .lockReason =
                 [](const QVariant &row, const QByteArray &field) {
@@ -177,7 +177,7 @@ private Q_SLOTS:
     {
         type("11\n21\n");
         QVariantList rows;
-        sheet->notifyWhenSaved({this, [&](const QVariantList &saved) { rows = saved; }});
+        sheet->runWhenAllSaved({this, [&](const QVariantList &saved) { rows = saved; }});
         sheet.reset(); // the user closes the sheet before the values are saved
         sentRequests[1].onFailed(createFault(Fault::Business));
         QVERIFY(rows.isEmpty());

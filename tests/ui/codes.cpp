@@ -190,7 +190,7 @@ private Q_SLOTS:
         addCase("a new name beside the scanned ones", SuggestScanNamePanel, guestRows, "", "kim>", "kim", "", "!.");
         addCase("an account", SuggestCodeDescriptSta, accountRows, "", "7>", "7", "Lin", "!.");
         addCase("a room type by the hour", SuggestHourRmType, hourlyRateRows, "", "tw\n", "TWN", "Twin", "!.");
-        static constexpr auto listWithUnlistedCodes = SuggestMultCodeDescript.acceptingUnlisted();
+        static constexpr auto listWithUnlistedCodes = SuggestMultCodeDescript.copyAcceptingUnlistedCodes();
         addCase("unlisted user", listWithUnlistedCodes, rateCodeRows, "", "ab,zz>", "AB,zz", "Rack rate", "!.");
         addCase("users match in one language only", SuggestUserList, rateCodeRows, "", "rack>", "", "", ".");
     }
@@ -469,7 +469,7 @@ private Q_SLOTS:
                                        QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
         constexpr CodeListDefinition list{
             .key = "companyId", .descript = "name", .searchedFields = {"name"}, .hidesCode = true};
-        CodeFieldScreen screen(list.acceptingUnlisted(), [companyRows] { return companyRows; });
+        CodeFieldScreen screen(list.copyAcceptingUnlistedCodes(), [companyRows] { return companyRows; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
             focusField(screen.previousField);

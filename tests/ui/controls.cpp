@@ -89,7 +89,7 @@ private Q_SLOTS:
         Grid grid({{"id", "id"}});
         PageBar pages(&grid, 2);
         QList<std::pair<int, Callback<Container>>> requestedPages;
-        pages.fetch = [&](int page, int, auto show) { requestedPages.append({page, show}); };
+        pages.fetchRows = [&](int page, int, auto show) { requestedPages.append({page, show}); };
         const auto answerPageRequest = [&](int requestIndex) {
             Container container;
             container.totalRows = 5;

@@ -59,7 +59,7 @@ struct OneFieldStep : Step
     {
         Column{field}.attachTo(this);
     }
-    bool validate() override { return checkFields({{field, field->text() != "?", "wrong"}}); }
+    bool validate() override { return rejectFirstInvalidField({{field, field->text() != "?", "wrong"}}); }
     void opened() override { ++openedCount; }
     QLineEdit *field;
     int openedCount = 0;

@@ -71,10 +71,10 @@ private Q_SLOTS:
              *hidden = new FixedSizeWidget(10, 50);
         const std::initializer_list<LayoutItem> items{asCaption(new FixedSizeWidget(60, 20)),
                                                       new FixedSizeWidget(150, 22),
-                                                      br,
+                                                      lineBreak,
                                                       asCaption(caption),
                                                       field,
-                                                      br,
+                                                      lineBreak,
                                                       asCaption(new FixedSizeWidget(1, 1)),
                                                       hidden};
         hidden->hide();
@@ -117,7 +117,7 @@ private Q_SLOTS:
     void formWithSharedCaptionCanBeDeleted()
     {
         auto form = std::make_unique<QWidget>();
-        Form{"name", new QLineEdit, new QLineEdit, br, "remark", new QLineEdit}.attachTo(form.get());
+        Form{"name", new QLineEdit, new QLineEdit, lineBreak, "remark", new QLineEdit}.attachTo(form.get());
         form.reset();
     }
 
@@ -129,7 +129,7 @@ private Q_SLOTS:
             QWidget owner;
             const FieldTable fields(&owner, {{"name", "name", new QLineEdit}, {"remark", "", new QLineEdit}});
             CalloutPanel menu("more", &owner);
-            menu.makeClosingActionButton("print", [] {});
+            menu.createMenuItemButton("print", [] {});
         }
         QCOMPARE(QApplication::allWidgets().size(), before.size());
     }
@@ -152,7 +152,7 @@ private Q_SLOTS:
         QWidget form;
         // The fields are created in a different order than they have in the layout.
         auto *last = new QLineEdit, *second = new QLineEdit, *first = new QLineEdit, *third = new QLineEdit;
-        Column{Form{"a", first, br, "b", second, third}, Row{last}}.attachTo(&form);
+        Column{Form{"a", first, lineBreak, "b", second, third}, Row{last}}.attachTo(&form);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         first->setFocus();
@@ -183,8 +183,8 @@ private Q_SLOTS:
         }
         // A click may move the focus to the next field. Arrow keys must not, as they pass other buttons on the way.
         bar->setSelectedIndex(0);
-        QSignalSpy changed(bar, &ButtonBar::changed), pressed(bar, &ButtonBar::pressed);
-        connect(bar, &ButtonBar::pressed, after, [after] { after->setFocus(); });
+        QSignalSpy changed(bar, &ButtonBar::changed), pressed(bar, &ButtonBar::choiceConfirmed);
+        connect(bar, &ButtonBar::choiceConfirmed, after, [after] { after->setFocus(); });
         bar->button(0)->setFocus();
         QTest::keyClick(bar->button(0), Qt::Key_Right);
         QTest::keyClick(bar->button(1), Qt::Key_Right);
@@ -212,9 +212,9 @@ private Q_SLOTS:
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         const auto valid = [&] {
-            return checkFields({{name, !name->text().isEmpty(), "no name"},
-                                {room, !room->text().isEmpty(), "no room"},
-                                {phone, !phone->text().isEmpty(), "no phone"}});
+            return rejectFirstInvalidField({{name, !name->text().isEmpty(), "no name"},
+                                            {room, !room->text().isEmpty(), "no room"},
+                                            {phone, !phone->text().isEmpty(), "no phone"}});
         };
         QVERIFY(!valid());
         QVERIFY(room->hasFocus() && room->property("error").toBool() && !phone->property("error").toBool());
@@ -491,7 +491,7 @@ private Q_SLOTS:
                            {"isByMonth", "month", byMonth},
                            {"from", "from", from},
                            {"to", "to", to,
-                            FieldRules{.rangeBegin = {"from", "ends before"},
+                            FieldRules{.rangeStartField = {"from", "ends before"},
                                        .isShown = [](const FieldTable &all) { return all.text("isByMonth") != u"T"; }}},
                            {{}, "days", days, FieldRules{.text = periodLengthText}}});
         Column{fields.form()}.attachTo(&window);
@@ -525,7 +525,7 @@ private Q_SLOTS:
         fields.show(QVariantMap{{"name", "Li"}, {"count", 2}});
         QVariantMap edited, all;
         fields.writeEditsTo(edited);
-        fields.writeAllTo(all);
+        fields.writeAllFieldsTo(all);
         QCOMPARE(edited, QVariantMap());
         QCOMPARE(all, QVariantMap({{"name", "Li"}, {"count", 2}}));
     }
@@ -759,7 +759,7 @@ private Q_SLOTS:
         auto *rooms = new CusNumericStepper(2, 9);
         FieldTable fields(&window, {{"seller", "sales_man", seller}, {"day", "date", day}, {"rooms", "count", rooms}});
         int saveCount = 0;
-        auto *save = pushButton("save", &window, [&] { saveCount += acceptsValues(fields); });
+        auto *save = createPushButton("save", &window, [&] { saveCount += acceptsValues(fields); });
         Column{fields.form(), save}.attachTo(&window);
         window.resize(600, 500);
         window.show();

@@ -159,7 +159,7 @@ private Q_SLOTS:
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
 
         // The selected reservation b was replaced by the stay in its room. That row is selected instead.
-        grid.replacesSelectedRow = [](const QVariant &row, const QVariant &before) {
+        grid.isReplacementForSelectedRow = [](const QVariant &row, const QVariant &before) {
             return value(row, "name").toString() == value(before, "name").toString() + " 201";
         };
         grid.selectRow(0);
@@ -207,7 +207,7 @@ private Q_SLOTS:
                 names += guest.name;
             return names;
         };
-        grid.selectWhere([](const QVariant &guest) { return value(guest, "name").toString() >= u"c"; });
+        grid.selectMatchingRows([](const QVariant &guest) { return value(guest, "name").toString() >= u"c"; });
         QCOMPARE(selectedNames(), "cd");
         grid.setRows(createGuests({"a", "b", "c", "d"}));
         QTest::keyClick(&grid, Qt::Key_Up);
@@ -224,7 +224,7 @@ private Q_SLOTS:
         grid.setRows(parseTreeRows("a(b) c"));
         grid.resize(300, 200);
         grid.show();
-        QSignalSpy picked(&grid, &Grid::rowPicked);
+        QSignalSpy picked(&grid, &Grid::rowActivated);
         const auto doubleClickAt = [&](int x) {
             const QPoint position(x, grid.visualRect(grid.model()->index(0, 0)).center().y());
             QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, position);
@@ -246,7 +246,7 @@ private Q_SLOTS:
         grid.resize(300, 200);
         grid.show();
         QString openedRowId;
-        connect(&grid, &Grid::rowPicked, &grid,
+        connect(&grid, &Grid::rowActivated, &grid,
                 [&](const QVariant &row) { openedRowId += value(row, "id").toString(); });
         const auto position = grid.visualRect(grid.model()->index(1, 0)).center();
         for (const auto *newRows : {"x a b", "a x"}) {
@@ -351,7 +351,7 @@ private Q_SLOTS:
         grid.setRows(parseTreeRows("a(b) c"));
         QSignalSpy opened(&grid, &Grid::itemOpen);
         bool allowsExpanding = false;
-        grid.canExpand = [&](const QVariant &, bool) { return allowsExpanding; };
+        grid.canToggleBranch = [&](const QVariant &, bool) { return allowsExpanding; };
         grid.selectRow(0);
         QTest::keyClick(&grid, Qt::Key_Right);
         QCOMPARE(grid.model()->rowCount(), 2);
@@ -392,7 +392,7 @@ private Q_SLOTS:
     {
         Grid grid({{"name", "name"}, {"vip", "vip", 30, GridColumn::CheckBox}});
         grid.setRows(createGuests({"a", "b", "c"}));
-        QSignalSpy picked(&grid, &Grid::rowPicked), edited(&grid, &Grid::edited);
+        QSignalSpy picked(&grid, &Grid::rowActivated), edited(&grid, &Grid::edited);
         QString selectedNames;
         for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_End, Qt::Key_Down, Qt::Key_Up, Qt::Key_Home}) {
             QTest::keyClick(&grid, key);
@@ -416,7 +416,7 @@ private Q_SLOTS:
         OCContainer screen;
         auto *grid = new Grid({{"name", "name"}});
         Column{grid, new QPushButton}.attachTo(&screen);
-        const QSignalSpy picked(grid, &Grid::rowPicked);
+        const QSignalSpy picked(grid, &Grid::rowActivated);
         screen.show();
         QVERIFY(QTest::qWaitForWindowActive(&screen));
         grid->setFocus();
@@ -527,7 +527,7 @@ private Q_SLOTS:
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
         int refusalCount = 0;
-        grid.canEdit = [&refusalCount](const QVariant &) {
+        grid.canEditRow = [&refusalCount](const QVariant &) {
             ++refusalCount;
             return false;
         };

@@ -108,7 +108,7 @@ private Q_SLOTS:
         ListView list({.source =
                            [&](const ListQuery &query, const ListCallback &show) {
                                // Only the first search runs in the foreground.
-                               QCOMPARE(bool(BackgroundScope::current()), !searchedDays.isEmpty());
+                               QCOMPARE(bool(BackgroundCallScope::current()), !searchedDays.isEmpty());
                                searchedDays << query.fields["day"];
                                show(QVariantList());
                            },
@@ -142,7 +142,7 @@ private Q_SLOTS:
                  .columns = {{"id", "id"}},
                  .search = {{"date_colon", new DateField, "day", {}, [] { return DateUtils::bizDate.value(); }}},
                  .loadsWhenOpened = true,
-                 .startsWithAllRows = opensWithAll});
+                 .firstLoadIgnoresSearch = opensWithAll});
             const auto reopenList = [&] {
                 list.hide();
                 list.show();
@@ -190,7 +190,7 @@ private Q_SLOTS:
                        .columns = {{"id", "id"}},
                        .allowsMultiSelection = true});
         QVariantList openedRows;
-        connect(list.grid, &Grid::rowPicked, [&](const QVariant &row) { openedRows << value(row, "id"); });
+        connect(list.grid, &Grid::rowActivated, [&](const QVariant &row) { openedRows << value(row, "id"); });
         list.show();
         QVERIFY(QTest::qWaitForWindowActive(&list));
         QLineEdit other(&list);
@@ -242,13 +242,13 @@ private Q_SLOTS:
         QVariantList rows;
         for (const int id : {1, 2, 4})
             rows << QVariantMap{{"id", id}};
-        ListView list(
-            {.source = [&](const ListQuery &, const ListCallback &show) { show(rows); },
-             .columns = {{"id", "id"}},
-             .allowsMultiSelection = true,
-             .startsUnselected = true,
-             .rowCountTextKey = "1 line|{0} lines",
-             .summaries = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
+        ListView list({.source = [&](const ListQuery &, const ListCallback &show) { show(rows); },
+                       .columns = {{"id", "id"}},
+                       .allowsMultiSelection = true,
+                       .startsUnselected = true,
+                       .rowCountTextKey = "1 line|{0} lines",
+                       .summaries = {createSumSummary(
+                           "Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
         list.search();
         QVERIFY(list.selected().isEmpty());
         const auto isTextShown = [&](const QString &text) {
@@ -265,16 +265,16 @@ private Q_SLOTS:
         QList<std::pair<ListQuery, Callback<Container>>> pendingSearches;
         auto *name = new QLineEdit;
         auto *open = new QCheckBox;
-        ListView list(
-            {.source =
-                 [&](const ListQuery &query, const Callback<Container> &show) {
-                     pendingSearches.append({query, show});
-                 },
-             .columns = {{"id", "id"}, {"pay", "pay"}},
-             .search = {{"name", name, "name LIKE ?%"}, {"open", open, "sta = 'S'"}},
-             .pageSize = 2,
-             .sortedByServer = true,
-             .summaries = {sumOf("sum", [](const QVariant &row) { return Money(value(row, "pay").toDouble()); })}});
+        ListView list({.source =
+                           [&](const ListQuery &query, const Callback<Container> &show) {
+                               pendingSearches.append({query, show});
+                           },
+                       .columns = {{"id", "id"}, {"pay", "pay"}},
+                       .search = {{"name", name, "name LIKE ?%"}, {"open", open, "sta = 'S'"}},
+                       .pageSize = 2,
+                       .sortsOnServer = true,
+                       .summaries = {createSumSummary(
+                           "sum", [](const QVariant &row) { return Money(value(row, "pay").toDouble()); })}});
         const auto answerSearch = [&](int searchIndex, const QList<int> &ids) {
             Container page;
             page.totalRows = 5;

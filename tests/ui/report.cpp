@@ -68,7 +68,7 @@ private Q_SLOTS:
         report.pages = {{0, {text}}, {1, {text}}, {2, {text}}};
         QList<int> requestedPages;
         ReportView view;
-        view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
+        view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesXmlCallback &answer) {
             requestedPages << pages.first;
             auto reportWithMissingPages = report;
             reportWithMissingPages.pages = {{pages.first, report.pages[pages.first]}};
@@ -97,16 +97,17 @@ private Q_SLOTS:
         first.pages = {{0, {text}}};
         ReportPages second = first;
         second.pages[0][0].content = "second";
-        QList<ReportView::PagesCallback> pendingCallbacks;
+        QList<ReportView::PagesXmlCallback> pendingCallbacks;
         ReportView view;
-        view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
+        view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesXmlCallback &answer) {
             pages.first ? void(pendingCallbacks << answer) : answer(first.toXml());
         });
         bool isPrintFinished = false;
         view.print("first", 1, {this, [&](bool) { isPrintFinished = true; }});
         QCOMPARE(pendingCallbacks.size(), 1);
-        view.open(
-            [&](const ReportPages::PageRange &, const ReportView::PagesCallback &answer) { answer(second.toXml()); });
+        view.open([&](const ReportPages::PageRange &, const ReportView::PagesXmlCallback &answer) {
+            answer(second.toXml());
+        });
         first.pages = {{1, {text}}};
         pendingCallbacks[0](first.toXml());
         QVERIFY(!isPrintFinished);

@@ -219,7 +219,7 @@ void ThemeTest::calloutArrowPointsToAnchor()
     QFETCH(QMarginsF, strip);
     const CalloutArrow arrow = computeCalloutArrow(side, {300, 200}, anchor);
     QCOMPARE(arrow.triangle.value(2), tip);
-    QCOMPARE(arrow.margins, strip);
+    QCOMPARE(arrow.requiredMargins, strip);
     QVERIFY(computeCalloutArrow("none", {300, 200}, anchor).triangle.isEmpty());
 }
 

@@ -545,7 +545,7 @@ private Q_SLOTS:
         connect(&step, &QPushButton::clicked, &window, createRecorder("T"));
         connect(&vacant, &QPushButton::clicked, &window, createRecorder("V"));
         connect(&rows, &Grid::rowsSelected, &window, createRecorder("r"));
-        connect(&rows, &Grid::rowPicked, &window, createRecorder("o"));
+        connect(&rows, &Grid::rowActivated, &window, createRecorder("o"));
         DropDown list(&name);
         auto *choice = new QPushButton("52");
         Column{choice}.attachTo(&list);
@@ -746,7 +746,7 @@ private Q_SLOTS:
         QVERIFY(nights.hasFocus());
     }
 
-    void unrequestedPanelWaitsForTypingPause()
+    void unrequestedPanelIgnoresKeysUntilPause()
     {
         QWidget window;
         QLineEdit name;
@@ -810,9 +810,10 @@ private Q_SLOTS:
         int answerCount = 0, postponedCount = 0;
         const auto pressKey = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
         for (const int visibleTime : {0, int(TypeAhead::shortTypingPause.count()) + 50}) {
-            TheAlert::show("A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
-                           {&window, [&](TheAlert::Button) { ++answerCount; }},
-                           {.defaultButtonFlag = TheAlert::YES, .onPostponed = {&window, [&] { ++postponedCount; }}});
+            TheAlert::show(
+                "A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
+                {&window, [&](TheAlert::Button) { ++answerCount; }},
+                {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {&window, [&] { ++postponedCount; }}});
             QTest::qWait(visibleTime);
             pressKey(Qt::Key_5);
         }

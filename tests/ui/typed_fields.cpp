@@ -725,7 +725,7 @@ private Q_SLOTS:
         field.setFocus();
         pressKeys("02-30T2130T");
         QCOMPARE(formatFieldValue(field.selectedDate()), "2026-12-27 21:30");
-        QVERIFY(checkFields({{&field, true, {}}})); // as when opening the next step
+        QVERIFY(rejectFirstInvalidField({{&field, true, {}}})); // as when opening the next step
         field.setFocus();
         selectWholeText(QApplication::focusWidget()); // as when showing the first step again
         QVERIFY(focusFirstInvalidField(&window));
@@ -735,7 +735,7 @@ private Q_SLOTS:
         QVERIFY(!focusFirstInvalidField(&window));
         // Setting another day must not bring back the former time.
         pressKeys("9:3T");
-        QVERIFY(checkFields({{&field, true, {}}}));
+        QVERIFY(rejectFirstInvalidField({{&field, true, {}}}));
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
         for (int i = 0; i < 2; ++i) { // Tab doesn't clear the error
             QVERIFY(focusFirstInvalidField(&window));

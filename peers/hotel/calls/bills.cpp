@@ -27,7 +27,7 @@ struct BillRequest
     // Returns the first row of an account, or the data that the client sent.
     QVariantMap stay() const
     {
-        const auto rows = call.database.rowsWithFieldNames(
+        const auto rows = call.database.queryRowsWithFieldNames(
             "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
             "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, both(t.descript, t.descript_en) as "
             "type_name, f.company_name, both(c.descript, c.descript_en) as card_name, e.dep "
@@ -51,7 +51,7 @@ struct BillRequest
             lineFilterSql.isEmpty() ? folioCondition.arg(printedRecordId.toLongLong()) : lineFilterSql;
         // Settled lines aren't due any more, no matter which account paid them.
         const auto isDueSql = QLatin1String(table) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
-        return call.database.clientQueryRows(
+        return call.database.runClientQuery(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
                 .arg(table, lineCondition, isDueSql));
@@ -64,9 +64,9 @@ struct BillRequest
 };
 
 // Adds the field for the guest's signature. If the guest has already signed, it contains a picture of the signature.
-void addSignature(PageLayout &paper, const BillRequest &request, int flag)
+void addSignatureField(PageLayout &paper, const BillRequest &request, int flag)
 {
-    const auto picture = request.call.database.cell(
+    const auto picture = request.call.database.queryValue(
         "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
         "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
         "order by s.flag desc",
@@ -101,7 +101,7 @@ void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
     paper.addParagraph(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
                                       "Please leave valuables in the safe at reception. Check-out time is %1.")
                            .arg(formatTime(stay["dep"])));
-    addSignature(paper, request, 20);
+    addSignatureField(paper, request, 20);
 }
 
 void layOutReservation(PageLayout &paper, const BillRequest &request)
@@ -121,7 +121,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
                      {"销售员 Sales", request.text("SALESMAN")}});
     QList<QStringList> rows;
     // Rooms with a number or a guest name are listed with their own dates.
-    for (const auto &row : request.call.database.rowsWithFieldNames(
+    for (const auto &row : request.call.database.queryRowsWithFieldNames(
              "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
              "coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
              "(select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
@@ -166,7 +166,7 @@ void addTotals(PageLayout &paper, Money charge, Money due, int tax)
 }
 
 // Adds the lines of a bill, the totals and the included tax.
-void addFolioLines(PageLayout &paper, const QVariantList &lines, bool isSummary)
+void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool isSummary)
 {
     Money charge = 0, pay = 0, due = 0;
     QList<QStringList> rows;
@@ -211,7 +211,7 @@ void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
                      {"打印时间 Printed", formatCurrentDateTime()}});
     Money charge = 0, pay = 0;
     QList<QStringList> rows, payments;
-    for (const auto &article : request.call.database.rowsWithFieldNames(
+    for (const auto &article : request.call.database.queryRowsWithFieldNames(
              "select * from account_article where close_id = ?", {request.printedRecordId})) {
         const Money sum = value(article, "charge").toDouble();
         charge += sum;
@@ -247,8 +247,8 @@ void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *
                      {"账号 Account", account},
                      {"打印时间 Printed", formatCurrentDateTime()},
                      {"收银员 Cashier", request.call.session->userCode}});
-    addFolioLines(paper, request.loadLines(), isSummary);
-    addSignature(paper, request, 21);
+    addBillLinesAndTotals(paper, request.loadLines(), isSummary);
+    addSignatureField(paper, request, 21);
     paper.addParagraph("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
@@ -262,7 +262,7 @@ void layOutReceivableStatement(PageLayout &paper, const BillRequest &request)
                      {"电话 Phone", request.text("AR_PHONE")},
                      {"打印时间 Printed", formatCurrentDateTime()},
                      {"经办人 Clerk", request.text("CURRENT_USER")}});
-    addFolioLines(paper, request.loadLines(), false);
+    addBillLinesAndTotals(paper, request.loadLines(), false);
     paper.addParagraph("请核对以上账目，并于收到后三十日内付款。\n"
                        "Please check these entries, and pay within thirty days.");
 }
@@ -285,20 +285,20 @@ void layOutPaymentReceipt(PageLayout &paper, const BillRequest &request, const c
 }
 
 // Lays out the receipt for an entry of a member's card, in money or in points.
-void layOutMemberCardReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
+void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
     const bool isMoneyEntry = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
-    const auto entry =
-        request.call.database
-            .rowsWithFieldNames(isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
-                                               "e.charge as amount from card_account e where e.id = ?"
-                                             : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
-                                               "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
-                                               "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
-                                               "p.exchange_no)",
-                                {request.text("id")})
-            .value(0)
-            .toMap();
+    const auto entry = request.call.database
+                           .queryRowsWithFieldNames(
+                               isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
+                                              "e.charge as amount from card_account e where e.id = ?"
+                                            : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
+                                              "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
+                                              "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
+                                              "p.exchange_no)",
+                               {request.text("id")})
+                           .value(0)
+                           .toMap();
     paper.addTitle(isMoneyEntry ? "会员储值凭证" : "会员积分凭证",
                    isMoneyEntry ? "Member Card Receipt" : "Points Receipt", request.text("id"));
     paper.addFields({{"卡号 Card", entry["cardNo"].toString()},
@@ -317,7 +317,7 @@ ReportPages layOutBill(const BillRequest &request, const QString &bill)
     else if (bill == "202")
         layOutReservation(paper, request);
     else if (bill.startsWith("MC_"))
-        layOutMemberCardReceipt(paper, request, bill);
+        layOutCardEntryReceipt(paper, request, bill);
     else if (request.printedRecordId == request.text("VARO_FO_BILL_KEY"))
         layOutSaleReceipt(paper, request);
     else if (bill == "205" || bill == "206")
@@ -385,11 +385,11 @@ Methods billCallHandlers()
                  {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
-         [](Call &call, const QString &statement) { return call.database.clientQueryRowsAsLists(statement); }},
+         [](Call &call, const QString &statement) { return call.database.runClientQueryAsLists(statement); }},
         {"billFacadeService.saveBillEdition",
          [](Call &call, const QVariantMap &, const QVariantList &lines) {
              const auto editionId =
-                 call.database.cell("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
+                 call.database.queryValue("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
              for (const auto &line : lines) {
                  auto row = toMap(line);
                  row.remove("id");

@@ -12,7 +12,7 @@ CodeCache codeTableTimestamp(HotelDatabase &store, const RecordType &table)
 {
     CodeCache stamp;
     const auto name = QString::fromLatin1(table.wireName);
-    const auto rows = store.rows("select * from code_cache where entity_name = ?", {name});
+    const auto rows = store.queryRows("select * from code_cache where entity_name = ?", {name});
     stamp.id = value(rows.value(0), "id").toDouble();
     stamp.hotelGroupId = groupId;
     stamp.hotelId = hotelId;
@@ -26,7 +26,7 @@ CodeCache codeTableTimestamp(HotelDatabase &store, const RecordType &table)
 QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
 {
     QVariantMap changed;
-    for (const auto *table : codeTables()) {
+    for (const auto *table : codeTableTypes()) {
         const auto stamp = codeTableTimestamp(call.database, *table);
         if (stamp.modifyDatetime <= clientTimestamps.value(stamp.entityName).toDateTime())
             continue;
@@ -38,7 +38,7 @@ QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
 
 QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name)
 {
-    for (const auto *table : codeTables())
+    for (const auto *table : codeTableTypes())
         if (name == QLatin1String(table->wireName))
             return compress(call.database.load(*table, "1"));
     throw CallRejected{call.localized("没有这个代码表：", "There is no code table ") + name};
@@ -59,7 +59,7 @@ void updateSystemOption(Call &call, const QVariant &, const QVariant &, const QS
 
 QString readHotelOption(Call &call, const char *catalog, const char *item)
 {
-    return call.database.cell("select set_value from sys_option where catalog = ? and item = ?", {catalog, item})
+    return call.database.queryValue("select set_value from sys_option where catalog = ? and item = ?", {catalog, item})
         .toString();
 }
 

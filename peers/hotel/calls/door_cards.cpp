@@ -28,9 +28,9 @@ void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
 QVariant findIssuedDoorCard(Call &call, const char *condition, const QVariantList &values)
 {
     return call.database
-        .rowsWithFieldNames(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") +
-                                QLatin1String(condition) + " order by id desc limit 1",
-                            values)
+        .queryRowsWithFieldNames(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") +
+                                     QLatin1String(condition) + " order by id desc limit 1",
+                                 values)
         .value(0);
 }
 
@@ -78,7 +78,7 @@ QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
     if (!issuedCard.isValid())
         return {};
     cancelIssuedDoorCard(call, issuedCard, {});
-    return call.database.rowsWithFieldNames("select * from card_guest where id = ?", {value(issuedCard, "accnt")})
+    return call.database.queryRowsWithFieldNames("select * from card_guest where id = ?", {value(issuedCard, "accnt")})
         .value(0);
 }
 
@@ -110,7 +110,7 @@ Methods doorCardCallHandlers()
 
         {"getBatchMakeCardDto",
          [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select * from card_guest where find_in_set(id, ?) order by rmno, id", {stays.join(',')});
          }},
 
@@ -133,7 +133,7 @@ Methods doorCardCallHandlers()
         {"getDoorcardBusinessByEntity", findDoorCardByCriteria},
         {"getDoorcardBusinessByCardNo",
          [](Call &call, const QVariant &searchCriteria) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select * from doorcard_business where card_no = ? order by id desc",
                  {value(searchCriteria, "cardNo")});
          }},
@@ -149,7 +149,7 @@ Methods doorCardCallHandlers()
         {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
          [](Call &call, const QVariant &searchCriteria) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select * from doorcard_log where date(biz_date) = date(?1) and "
                  "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
                  {value(searchCriteria, "bizDate"), value(searchCriteria, "accnt").toString()});

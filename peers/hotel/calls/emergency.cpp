@@ -66,7 +66,7 @@ QByteArray createEmergencyArchive(HotelDatabase &store)
     QList<std::pair<QByteArray, QByteArray>> files;
     for (const auto &list : emergencyListDefinitions) {
         auto text = QByteArray("\uFEFF") + list.columnTitles + "\r\n"; // spreadsheets need the byte order mark
-        for (const auto &row : store.rows(list.linesSql))
+        for (const auto &row : store.queryRows(list.linesSql))
             text += value(row, "line").toString().toUtf8() + "\r\n";
         files.append({list.name, text});
     }

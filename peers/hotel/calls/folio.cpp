@@ -5,13 +5,14 @@
 
 double postFolioLine(Call &call, QVariantMap line)
 {
-    auto completeLine = toMap(
-        call.database
-            .rowsWithFieldNames("select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
-                                "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
-                                "= ?2 where t.code = ?1",
-                                {line["taCode"], line["accnt"]})
-            .value(0));
+    auto completeLine =
+        toMap(call.database
+                  .queryRowsWithFieldNames(
+                      "select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
+                      "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
+                      "= ?2 where t.code = ?1",
+                      {line["taCode"], line["accnt"]})
+                  .value(0));
     completeLine.insert(line);
     completeLine.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
     const auto payer = completeLine["cardNo"].toString();
@@ -53,12 +54,12 @@ double saveAccount(Call &call, QVariantMap line)
         line["quantity"] = 0;
     // After a departure or cancellation, lines can be posted only while others are still open.
     const auto acceptsPostings =
-        call.database.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
-                           "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
-                           {line["accnt"]});
+        call.database.queryValue("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
+                                 "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
+                                 {line["accnt"]});
     if (!acceptsPostings.toBool()) {
         const bool hasLeft =
-            call.database.cell("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
+            call.database.queryValue("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
         throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
                                                     "The guest has checked out. Undo the check-out first, then post")
                                    : call.localized("该账户不能入账", "Nothing can be posted to this account")};
@@ -78,10 +79,10 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom,
             .arg(onlyThisRoom ? "" : " or (m.link_id > 0 and m.link_id = requested.link_id)",
                  onlyOpenLines ? " and coalesce(a.close_flag, '') = ''" : "");
     Container answer;
-    answer.totalRows = call.database.cell("select count(*) " + fromClause, {stay}).toInt();
+    answer.totalRows = call.database.queryValue("select count(*) " + fromClause, {stay}).toInt();
     answer.firstResult = firstRow;
     answer.maxResults = pageSize;
-    answer.results = call.database.rowsWithFieldNames(
+    answer.results = call.database.queryRowsWithFieldNames(
         "select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + fromClause +
             " order by a.gen_date, a.id limit ?2 offset ?3",
         {stay, pageSize > 0 ? pageSize : -1, firstRow});
@@ -102,11 +103,11 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 {
     QVariantList rooms;
     for (const auto &account : accountsToCharge(request))
-        for (const auto &stay :
-             call.database.rowsWithFieldNames("select m.rmno, t.price, g.name from master_base m join tonight_price "
-                                              "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
-                                              "and m.sta = 'I'",
-                                              {account}))
+        for (const auto &stay : call.database.queryRowsWithFieldNames(
+                 "select m.rmno, t.price, g.name from master_base m join tonight_price "
+                 "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
+                 "and m.sta = 'I'",
+                 {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
                                      {"wholeDay", dayUsePrice(stay, false).toDouble()},
@@ -118,13 +119,13 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLines)
 {
     auto rooms =
-        call.database.rowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-                                         "count(iif(a.arrange_code < '9', 1, null)) "
-                                         "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
-                                         "from party p join master_base m using (id) left join account "
-                                         "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
-                                         "where p.accnt = ?1 group by m.rmno",
-                                         {reservation, onlyOpenLines});
+        call.database.queryRowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
+                                              "count(iif(a.arrange_code < '9', 1, null)) "
+                                              "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
+                                              "from party p join master_base m using (id) left join account "
+                                              "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
+                                              "where p.accnt = ?1 group by m.rmno",
+                                              {reservation, onlyOpenLines});
     for (auto &room : rooms) {
         auto row = room.toMap();
         row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
@@ -154,7 +155,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     for (const auto &account : accounts) {
         const auto stay =
             call.database
-                .rowsWithFieldNames(
+                .queryRowsWithFieldNames(
                     "select * from master_base join tonight_price using (id) where id = ? and sta = 'I'", {account})
                 .value(0);
         if (!stay.isValid())
@@ -172,7 +173,7 @@ QString voucherPrefix() { return QDate::currentDate().toString("yyMMdd"); }
 int lastVoucherNumber(Call &call)
 {
     return call.database
-        .cell("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherPrefix()})
+        .queryValue("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherPrefix()})
         .toInt();
 }
 
@@ -181,7 +182,7 @@ QVariant updateAccountTano(Call &call, double line)
     call.database.run(
         "update account set ta_no = ? where id = ?",
         {voucherPrefix() + QStringLiteral("%1").arg(lastVoucherNumber(call) + 1, 4, 10, QChar(u'0')), line});
-    return call.database.rowsWithFieldNames("select * from account where id = ?", {line}).value(0);
+    return call.database.queryRowsWithFieldNames("select * from account where id = ?", {line}).value(0);
 }
 
 // Charges a payment by phone. Pay codes that end in 13 are rejected for lack of money.
@@ -245,7 +246,7 @@ Methods folioCallHandlers()
         {"accountSubFacade.getMasterObj",
          [](Call &call, const QVariantMap &request) {
              return call.database
-                 .rowsWithFieldNames(
+                 .queryRowsWithFieldNames(
                      "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
                      "b.name as company_name, b.name2 as company_name2, p.name as group_name, "
                      "p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
@@ -292,21 +293,23 @@ Methods folioCallHandlers()
         // The payments that the user has received today: the sums by card, in cash and in other ways.
         {"fAccountFacade.findCashInfo",
          [](Call &call) {
-             return call.database.cell("select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
-                                       "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
-                                       "from received_payment join business_day using (biz_date) where create_user = ?",
-                                       {call.session->userCode});
+             return call.database.queryValue(
+                 "select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
+                 "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
+                 "from received_payment join business_day using (biz_date) where create_user = ?",
+                 {call.session->userCode});
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &user) {
-             return call.database.cell("select 1 from open_cashier where user_code = ?", {user}).toBool();
+             return call.database.queryValue("select 1 from open_cashier where user_code = ?", {user}).toBool();
          }},
         {"accountCashierLogFacadeService.updateOpenCahsier",
          change("insert or ignore into open_cashier values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
          [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &,
             const QString &shift) {
-             if (call.database.cell("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
+             if (call.database
+                     .queryValue("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
                      .toBool())
                  throw CallRejected{call.localized("该用户在别的班次", "This user works in another shift")};
              call.database.run("delete from open_cashier where user_code = ?", {user});

@@ -17,9 +17,9 @@ void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, doub
 
 void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double otherStay)
 {
-    const auto linkId = call.database.cell("select link_id from master_base where id = ?", {otherStay});
+    const auto linkId = call.database.queryValue("select link_id from master_base where id = ?", {otherStay});
     call.database.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
-    updateRemainingLinkIds(call, "master_base", "master_id = id", linkId);
+    updateLinkIdsAfterUnlink(call, "master_base", "master_id = id", linkId);
 }
 
 // Changes a stay from nights to hours, or back.
@@ -61,7 +61,7 @@ QString unreturnedRentalsSql(bool includeLinkedRooms)
 QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
 {
     return store
-        .rowsWithFieldNames(
+        .queryRowsWithFieldNames(
             "select (select group_concat(content, '; ') from message_locator where accnt = ?1 and sta = 'I') as "
             "message, (select group_concat(strftime('%m-%d %H:%M', times), ', ') from alarm_clock where accnt = ?1 "
             "and time_to_live > 0) as wakeup, (select group_concat(p.descript || ' ' || r.quantity, ', ') from "
@@ -73,7 +73,7 @@ QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
         .toMap();
 }
 
-void updateRemainingLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
+void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
 {
     if (linkId.toDouble() > 0)
         call.database.run(
@@ -106,14 +106,15 @@ Methods guestServiceCallHandlers()
              const QString remainingNights =
                  "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
                  "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";
-             const auto nights = call.database.cell("select total(n.price) " + remainingNights, {stay});
+             const auto nights = call.database.queryValue("select total(n.price) " + remainingNights, {stay});
              if (nights.toDouble() <= 0)
                  throw CallRejected{
                      call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
-             const auto card = call.database.cell(
+             const auto card = call.database.queryValue(
                  "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1",
                  {stay});
-             const auto points = call.database.cell("select code from code_transaction where cat_posting = 'RCP'");
+             const auto points =
+                 call.database.queryValue("select code from code_transaction where cat_posting = 'RCP'");
              chargeMemberCard(call, {{"taCode", points}, {"cardId", card}, {"pay", nights}});
              call.database.run(
                  "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
@@ -140,12 +141,13 @@ Methods guestServiceCallHandlers()
         {"superLogFacadeService.listLogInfo",
          [](Call &call, const QString &entity, const QString &id, int first, int count) {
              Container answer;
-             answer.results = call.database.rowsWithFieldNames(
+             answer.results = call.database.queryRowsWithFieldNames(
                  "select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
                  "offset ?",
                  {entity, id, count, first});
              answer.totalRows =
-                 call.database.cell("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
+                 call.database
+                     .queryValue("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
                      .toInt();
              return answer;
          }},
@@ -171,8 +173,8 @@ Methods guestServiceCallHandlers()
         {"rentalFacadeService.updateRental", saveRow<Rental>},
         {"rentalFacadeService.countRental",
          [](Call &call, bool linked, const Rental &searchCriteria) {
-             return call.database.cell("select count(*) from rental where " + unreturnedRentalsSql(linked),
-                                       {searchCriteria.accnt.toDouble(), searchCriteria.sta});
+             return call.database.queryValue("select count(*) from rental where " + unreturnedRentalsSql(linked),
+                                             {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
         {"rentalFacadeService.returnRentals",
          [](Call &call, bool linked, const Rental &searchCriteria) {

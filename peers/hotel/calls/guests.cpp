@@ -64,7 +64,7 @@ Methods guestCallHandlers()
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const GuestSearchDto &search) {
              // Each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
-             return call.database.rows(
+             return call.database.queryRows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
                  "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) from "
                  "(select id, profile_id, name, sex, id_code, id_no, mobile, email, street, nation, race, birth, "

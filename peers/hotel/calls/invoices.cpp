@@ -20,9 +20,9 @@ const auto linkedAccountsSql = QStringLiteral(
 double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.database
-        .cell("select round(total(billed), 2) from invoiceable_line where close_flag <> 'C' and accnt in " +
-                  linkedAccountsSql,
-              {stay})
+        .queryValue("select round(total(billed), 2) from invoiceable_line where close_flag <> 'C' and accnt in " +
+                        linkedAccountsSql,
+                    {stay})
         .toDouble();
 }
 
@@ -43,8 +43,9 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
 {
     const Money alreadyInvoiced =
         call.database
-            .cell("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " + linkedAccountsSql,
-                  {receipt.accnt, receipt.id.orZero()})
+            .queryValue("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " +
+                            linkedAccountsSql,
+                        {receipt.accnt, receipt.id.orZero()})
             .toDouble();
     const Money invoiceable = invoiceableAmount(call, {}, {}, receipt.accnt.toDouble());
     if (receipt.accntType == u"FO" && receipt.sta != u"3" &&
@@ -76,13 +77,13 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
     QList<Receipt> receipts;
     for (const auto &settlement : request.closeIds) {
         if (call.database
-                .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
-                      {settlement, request.accntType})
+                .queryValue("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
+                            {settlement, request.accntType})
                 .toBool())
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
                                (request.accntType == u"FO" ? invoiceDeletionHint(call) : QString())};
-        const auto billedRows = call.database.rows(
+        const auto billedRows = call.database.queryRows(
             request.accntType == u"POS"
                 ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
                   "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
@@ -167,7 +168,7 @@ OfflineCreditCancel cancelMarketplaceGuarantee(Call &call, OfflineCreditCancel r
 
 void requireMarketplaceGuarantee(Call &call, double stay)
 {
-    if (!call.database.cell("select 1 from guarantee where master_id = ?", {stay}).toBool())
+    if (!call.database.queryValue("select 1 from guarantee where master_id = ?", {stay}).toBool())
         throw CallRejected{call.localized("该订单没有信用担保", "No marketplace answers for this stay")};
 }
 

@@ -37,7 +37,7 @@ const QMap<QString, QString> &listQueriesByCode()
     return lists;
 }
 
-QString createListQuery(Call &call, const QString &code, const QString &clientCondition)
+QString createListSql(Call &call, const QString &code, const QString &clientCondition)
 {
     const auto &lists = listQueriesByCode();
     if (!lists.contains(code))
@@ -51,7 +51,7 @@ QString createListQuery(Call &call, const QString &code, const QString &clientCo
 // Returns a page of the list. If its rows are whole records, the columns are converted to field names.
 QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
 {
-    const auto rows = call.database.clientQueryRows(
+    const auto rows = call.database.runClientQuery(
         size ? "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first) : sql);
     if (!sql.startsWith("select a.*"))
         return rows;
@@ -64,13 +64,13 @@ QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int si
 QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
                                const TextOrNull &clientCondition)
 {
-    return queryListRows(call, createListQuery(call, code, clientCondition));
+    return queryListRows(call, createListSql(call, code, clientCondition));
 }
 
 // Searches the folio lines of all accounts. Rows count from 0.
 Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
 {
-    const auto rows = call.database.clientQueryRows(createListQuery(call, code, clientCondition));
+    const auto rows = call.database.runClientQuery(createListSql(call, code, clientCondition));
     Container answer;
     answer.totalRows = int(rows.size());
     answer.firstResult = first;
@@ -82,10 +82,10 @@ Container findByCondition(Call &call, const QString &clientCondition, const QStr
 Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
                                       const QString &page, const QString &pageSize, const TextOrNull &clientCondition)
 {
-    const auto sql = createListQuery(call, code, clientCondition);
+    const auto sql = createListSql(call, code, clientCondition);
     Container answer;
     answer.totalRows =
-        value(call.database.clientQueryRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n")
+        value(call.database.runClientQuery(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n")
             .toInt();
     answer.firstResult = page.toInt();
     answer.maxResults = pageSize.toInt() > 0 ? pageSize.toInt() : answer.totalRows;
@@ -108,7 +108,7 @@ Methods listQueryCallHandlers()
              SysListMeta list;
              list.id = double(listQueriesByCode().keys().indexOf(code) + 1);
              list.code = code;
-             list.sqlDefine = createListQuery(call, code, "1=1");
+             list.sqlDefine = createListSql(call, code, "1=1");
              list.pageSize = 20;
              return list;
          }},
@@ -122,21 +122,21 @@ Methods listQueryCallHandlers()
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
              QVariantList names;
              for (const auto &row :
-                  call.database.clientQueryRowsAsLists(QString(statement).replace("#TRANSLATE_CODE#", codes)))
+                  call.database.runClientQueryAsLists(QString(statement).replace("#TRANSLATE_CODE#", codes)))
                  names += row.toList();
              return names;
          }},
         {"fAccountFacade.findByCondition", findByCondition},
-        // The client sends the statement in the account's field.
+        // The client sends an SQL statement in the field `accnt`, which is meant for an account number.
         {"accountSubFacade.listByCode",
          [](Call &call, const QVariantMap &request) {
-             return call.database.clientQueryRowsAsLists(request["accnt"].toString());
+             return call.database.runClientQueryAsLists(request["accnt"].toString());
          }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
          [](Call &call, const QString &sql) {
-             return call.database.clientQueryRows(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
+             return call.database.runClientQuery(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
          }},
     };
 }

@@ -19,7 +19,7 @@ WorkStation registerWorkStation(HotelDatabase &store, const LoginAppDto &login)
     auto station = store.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
     const auto computer = login.computerName.section(u'[', 0, 0);
     if (station.isNew()) {
-        const int count = store.cell("select count(*) from work_station").toInt();
+        const int count = store.queryValue("select count(*) from work_station").toInt();
         station.code = QStringLiteral("FO%1").arg(count + 1, 2, 10, QLatin1Char('0'));
         station.descript = QStringLiteral("前台%1").arg(count + 1);
         station.descriptEn = QStringLiteral("Front Desk %1").arg(count + 1);
@@ -132,8 +132,8 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
     if (!database.first<Hotel>("code = ?", {hotelCode}))
         throw CallRejected{call.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
     // After the phone has scanned the QR code, the scan replaces the password for one login.
-    const auto scan =
-        database.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
+    const auto scan = database.queryValue("select id from scan where status = 'success' and upper(user_code) = ?",
+                                          {userCode.toUpper()});
     database.run("update scan set status = 'used' where id = ?", {scan});
     if (byPhone ? scan.isNull() : !isCorrectPassword(userCode, password))
         throw CallRejected{call.localized("用户名或密码不正确", "The user or the password is wrong")};
@@ -146,12 +146,15 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
 
 bool PracticeHotel::isCorrectPassword(const QString &userCode, const QString &password)
 {
-    const auto rows = database.rows("select salt, hash from password where user_code = ?", {userCode});
+    const auto rows = database.queryRows("select salt, hash from password where user_code = ?", {userCode});
     return !rows.isEmpty() && value(rows.first(), "hash").toByteArray() ==
                                   hashPassword(password, value(rows.first(), "salt").toByteArray());
 }
 
-QDateTime PracticeHotel::businessDate() { return database.cell("select biz_date from business_day").toDateTime(); }
+QDateTime PracticeHotel::businessDate()
+{
+    return database.queryValue("select biz_date from business_day").toDateTime();
+}
 
 void PracticeHotel::setPassword(const QString &userCode, const QString &password)
 {
@@ -162,11 +165,11 @@ void PracticeHotel::setPassword(const QString &userCode, const QString &password
 QString rightCodesOf(HotelDatabase &store, const QString &userCode)
 {
     return store
-        .cell("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
-              "(select group_concat(a.code) from user_auth a where exists (select 1 from user_role_link l "
-              "join user_role r on r.id = l.role_id join role_right p on p.role = r.code "
-              "where l.user_id = u.id and a.code glob p.pattern))) from user u where u.code = ?",
-              {userCode})
+        .queryValue("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
+                    "(select group_concat(a.code) from user_auth a where exists (select 1 from user_role_link l "
+                    "join user_role r on r.id = l.role_id join role_right p on p.role = r.code "
+                    "where l.user_id = u.id and a.code glob p.pattern))) from user u where u.code = ?",
+                    {userCode})
         .toString();
 }
 

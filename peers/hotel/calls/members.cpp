@@ -8,9 +8,9 @@ namespace {
 std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
 {
     const auto rows =
-        call.database.rowsWithFieldNames("select * from member_card c join member m on m.id = c.member_id where "
-                                         "c.card_no = ?",
-                                         {cardNo});
+        call.database.queryRowsWithFieldNames("select * from member_card c join member m on m.id = c.member_id where "
+                                              "c.card_no = ?",
+                                              {cardNo});
     if (rows.isEmpty())
         return {};
     MemberWithCardDto found;
@@ -19,8 +19,8 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
     auto &card = found.cardInfoDto;
     card = findMemberCard(call, "card_no = ?", cardNo).value_or(card);
-    for (const auto &extra : call.database.rowsWithFieldNames("select * from card_level_extra where level = ?",
-                                                              {value(rows.first(), "level")}))
+    for (const auto &extra : call.database.queryRowsWithFieldNames("select * from card_level_extra where level = ?",
+                                                                   {value(rows.first(), "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
     return found;
 }
@@ -29,7 +29,8 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
 QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
                            const QString &type, const QString &level, const QVariant &, const QString &salesman)
 {
-    if (!person.idNo.isEmpty() && call.database.cell("select 1 from member where id_no = ?", {person.idNo}).toBool())
+    if (!person.idNo.isEmpty() &&
+        call.database.queryValue("select 1 from member where id_no = ?", {person.idNo}).toBool())
         throw CallRejected{call.localized("该证件号码已登记会员", "There is a member with this ID number already")};
     const auto member = call.database.upsert("member", {{"name", person.name},
                                                         {"name2", person.name2},
@@ -41,7 +42,7 @@ QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const
                                                         {"email", person.email},
                                                         {"address", person.street},
                                                         {"birth", person.birth}});
-    const auto card = call.database.cell(
+    const auto card = call.database.queryValue(
         "insert into member_card(card_no, member_id, level, card_type, salesman, "
         "create_user, date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
         "1), ?, ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
@@ -67,8 +68,8 @@ Methods memberCallHandlers()
         {"cardFacadeService.findAndCheckCardPayCodeByMemberId",
          [](Call &call, const QVariant &member, const QString &payCode) {
              return call.database
-                        .cell("select count(*) from member_card where member_id = ? and pay_code = ?",
-                              {member, payCode})
+                        .queryValue("select count(*) from member_card where member_id = ? and pay_code = ?",
+                                    {member, payCode})
                         .toInt() > 0;
          }},
         {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
@@ -82,15 +83,15 @@ Methods memberCallHandlers()
              QVariantList linkedFlags;
              for (const auto &cardNo : cardNos)
                  linkedFlags << call.database
-                                    .cell("select 1 from member_card where card_no = ? and messaging = ?",
-                                          {cardNo.toString(), messaging})
+                                    .queryValue("select 1 from member_card where card_no = ? and messaging = ?",
+                                                {cardNo.toString(), messaging})
                                     .toBool();
              return linkedFlags;
          }},
         {"memberFacadeService.registerMember", registerMember},
         {"memberFacadeService.listByMemberQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as "
                  "card_level, " +
                      call.localized("l.descript", "l.descript_en") +

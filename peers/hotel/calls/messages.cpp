@@ -4,8 +4,8 @@
 static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const TextOrNull &since)
 {
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();
-    auto messages = call.database.rowsWithFieldNames("select * from async_message where timestamp > ?", {after});
-    for (const auto &row : call.database.rows("select * from code_cache")) {
+    auto messages = call.database.queryRowsWithFieldNames("select * from async_message where timestamp > ?", {after});
+    for (const auto &row : call.database.queryRows("select * from code_cache")) {
         const auto changeTime = value(row, "modify_datetime").toDateTime().toMSecsSinceEpoch();
         const auto body = QStringLiteral("%1|%2").arg(value(row, "entity_name").toString()).arg(changeTime);
         if (changeTime > after)
@@ -47,7 +47,7 @@ Methods messageCallHandlers()
         {"messageLocatorFacadeService.deleteConverMessage", change("delete from message_locator where sta <> 'I'")},
         {"messageLocatorFacadeService.list",
          [](Call &call, const QVariant &searchCriteria) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select * from message_locator where accnt = ? and msg_type = ?",
                  {value(searchCriteria, "accnt"), value(searchCriteria, "msgType")});
          }},

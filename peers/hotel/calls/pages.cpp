@@ -77,7 +77,7 @@ HttpResponse storeUploadedFile(PracticeHotel &hotel, const HttpRequest &request)
 HttpResponse serveStoredFile(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto content =
-        hotel.database.cell("select content from upload_file where id = ?", {request.query.queryItemValue("id")});
+        hotel.database.queryValue("select content from upload_file where id = ?", {request.query.queryItemValue("id")});
     return {content.toByteArray(), content.isNull() ? 404 : 200, "application/octet-stream"};
 }
 
@@ -96,7 +96,7 @@ HttpResponse serveHotelInfoPage(PracticeHotel &hotel, const HttpRequest &)
 
 // Returns the hotel's own texts, if the update folder contains them. They contain their version, so that a client
 // downloads each version only once.
-HttpResponse serveHotelTexts(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse serveCustomUiTexts(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto texts = hotel.readUpdateFile("hotel-texts.xml");
     const auto clientVersion =
@@ -115,7 +115,7 @@ const QHash<QString, HttpPageHandler> &httpPageHandlers()
         {"update.xml", serveInstallerInfo},
         {"hotel.html", serveHotelInfoPage},
         {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return textResponse({}); }},
-        {"getUpdateResources", serveHotelTexts},
+        {"getUpdateResources", serveCustomUiTexts},
         {"fileupload", storeUploadedFile},
         {"fileupdate", storeUploadedFile},
         {"filedownload", serveStoredFile},

@@ -37,7 +37,7 @@ QRCodeRSDto createQrCode(Call &call, const char *page)
 
 std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
 {
-    const auto scan = call.database.rowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
+    const auto scan = call.database.queryRowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
     if (!scan.isValid())
         return {};
     QRCodeRSDto answer;
@@ -64,7 +64,7 @@ Methods qrCodeCallHandlers()
         {"vyFansMainFacadeService.getLinkStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &id) {
              const bool isDone =
-                 call.database.cell("select status from scan where id = ?", {id}) == QVariant("success");
+                 call.database.queryValue("select status from scan where id = ?", {id}) == QVariant("success");
              VyFansPolling answer;
              answer.resultCode = isDone ? "0" : "1304";
              return answer;

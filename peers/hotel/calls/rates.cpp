@@ -42,7 +42,7 @@ void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &pr
 void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 {
     const auto existingId =
-        call.database.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
+        call.database.queryValue("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
     if (ratecode.isNew() && !existingId.isNull())
         throw CallRejected{call.localized("房价码已存在", "This rate code already exists")};
     call.database.save(ratecode);
@@ -54,7 +54,7 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 
 void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 {
-    if (!call.database.rows("select 1 from master_base where ratecode = ? and sta in ('I', 'R')", {ratecode.code})
+    if (!call.database.queryRows("select 1 from master_base where ratecode = ? and sta in ('I', 'R')", {ratecode.code})
              .isEmpty())
         throw CallRejected{call.localized("有客人正在使用该房价码", "Guests have this rate code")};
     call.database.run("delete from code_ratecode where code = ?", {ratecode.code});
@@ -62,7 +62,7 @@ void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 }
 
 // Saves a rate adjustment. It changes the prices as soon as it is approved.
-void storeRateAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
+void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
 {
     call.database.save(adjustment);
     call.database.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
@@ -92,7 +92,7 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
                             const QDateTime &end)
 {
     QMap<QString, QVariantMap> days;
-    const auto rows = call.database.rows(
+    const auto rows = call.database.queryRows(
         QStringLiteral(
             "with free as (select day, %2 as series, sum(free) as rooms from free_room where day between date(?1) and "
             "?2 group by 1, 2) "
@@ -158,8 +158,8 @@ Methods rateCallHandlers()
               "datetime(date(?2)) and ?3 and (coalesce(?4, '') = '' or find_in_set(rmtype, ?4)) order by date")},
         {"superRatecodeFacadeService.listPriceChart", listPriceChart},
 
-        {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", storeRateAdjustment},
-        {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", storeRateAdjustment},
+        {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", storeRateCodeAdjustment},
+        {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", storeRateCodeAdjustment},
         {"superRatecodeFacadeService.listRatecodeAdjustUnAudit",
          rows("select a.*, h.descript as hotel_descript from code_ratecode_detail_adjust a left join hotel h on h.id = "
               "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},

@@ -18,7 +18,7 @@ void updateReservedRoomCount(Call &call, const QVariant &reservation)
 }
 void updateRoomCountOfParentReservation(Call &call, double room)
 {
-    updateReservedRoomCount(call, call.database.cell("select rsv_id from master_base where id = ?", {room}));
+    updateReservedRoomCount(call, call.database.queryValue("select rsv_id from master_base where id = ?", {room}));
 }
 
 // After the guest data of a reservation was changed, changes the guest of its room, too. If there are several rooms,
@@ -154,7 +154,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
     // Another user may have returned the room to its block.
     if (row.id.orZero() > 0 &&
-        !call.database.cell("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
+        !call.database.queryValue("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
         return row.id.toDouble();
     const auto block = call.database.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
@@ -187,9 +187,10 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     if ((!row.name.isEmpty() && row.name != guest.name) ||
         call.database
-            .cell("select 1 from master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 "
-                  "and g.id_no = ?2",
-                  {block->accnt.toDouble(), guest.idNo})
+            .queryValue(
+                "select 1 from master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 "
+                "and g.id_no = ?2",
+                {block->accnt.toDouble(), guest.idNo})
             .toBool()) {
         guest.idNo = "";
         guest.profileId = 0;
@@ -208,7 +209,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 
 // Whether the user has entered a guest for the room: its guest data differs from that of the reservation. Empty fields
 // are ignored, because the reservation may have been completed later.
-bool hasOwnGuest(HotelDatabase &store, double id)
+bool isRoomGuestEntered(HotelDatabase &store, double id)
 {
     const auto guestOf = [&](const char *idColumn) {
         return store
@@ -230,19 +231,20 @@ void returnRoomToBlock(Call &call, double id)
     const auto summary = staySummaryTexts(call.database, id);
     const bool hasOwnData =
         std::ranges::any_of(summary, [](const QVariant &text) { return !text.toString().isEmpty(); }) ||
-        hasOwnGuest(call.database, id) ||
+        isRoomGuestEntered(call.database, id) ||
         !call.database
-             .cell("select 1 from master_base m join master_base r on r.id = m.rsv_id join rsv_src s on s.id = "
-                   "m.master_rsv_src_id where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in "
-                   "('', r.amenities) and m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = "
-                   "s.rmtype and date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
-                   "m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and not exists (select 1 from master_base "
-                   "where master_id = m.id and id <> m.id) and not exists (select 1 from account where accnt = m.id) "
-                   "and not exists (select 1 from accredit where accnt = m.id) and not exists (select 1 from rsv_rate "
-                   "n where n.rsv_src_id = m.id and type = 'RMFEE' and not exists (select 1 from rsv_rate where "
-                   "rsv_src_id = s.id and type = 'RMFEE' and date(rsv_date) = date(n.rsv_date) and real_rate + 0 = "
-                   "n.real_rate + 0))",
-                   {id})
+             .queryValue(
+                 "select 1 from master_base m join master_base r on r.id = m.rsv_id join rsv_src s on s.id = "
+                 "m.master_rsv_src_id where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in "
+                 "('', r.amenities) and m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = "
+                 "s.rmtype and date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
+                 "m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and not exists (select 1 from master_base "
+                 "where master_id = m.id and id <> m.id) and not exists (select 1 from account where accnt = m.id) "
+                 "and not exists (select 1 from accredit where accnt = m.id) and not exists (select 1 from rsv_rate "
+                 "n where n.rsv_src_id = m.id and type = 'RMFEE' and not exists (select 1 from rsv_rate where "
+                 "rsv_src_id = s.id and type = 'RMFEE' and date(rsv_date) = date(n.rsv_date) and real_rate + 0 = "
+                 "n.real_rate + 0))",
+                 {id})
              .toBool();
     if (hasOwnData)
         return;
@@ -275,12 +277,13 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
         // A room may have a guest but no number yet. Selects the room of this guest, or that of another guest if the
         // block has no other rooms.
         if (!(row.id > 0))
-            row.id = call.database
-                         .cell("select m.id from master_base m join master_guest g on g.id = m.id join rsv_src b on "
-                               "b.id = m.master_rsv_src_id where b.id = ?1 and m.sta = 'R' and m.rmno = '' and "
-                               "m.master_id = m.id and (g.name = ?2 or b.rmnum = 0) order by g.name <> ?2 limit 1",
-                               {row.masterRsvSrcId.toDouble(), row.name})
-                         .toDouble();
+            row.id =
+                call.database
+                    .queryValue("select m.id from master_base m join master_guest g on g.id = m.id join rsv_src b on "
+                                "b.id = m.master_rsv_src_id where b.id = ?1 and m.sta = 'R' and m.rmno = '' and "
+                                "m.master_id = m.id and (g.name = ?2 or b.rmnum = 0) order by g.name <> ?2 limit 1",
+                                {row.masterRsvSrcId.toDouble(), row.name})
+                    .toDouble();
         id = assignRoomNumber(call, row, row.rmno);
         checkInReservedStay(call, id);
         markPoliceRecordsCheckedIn(call, row.valueMap);
@@ -301,13 +304,13 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
-        const auto freeRoom = call.database.cell("select code from room_now r where " + QString(isVacatedInTimeSql) +
-                                                     " and " + isRoomUsableSql +
-                                                     " and rmtype = ?1 "
-                                                     "and not exists (" +
-                                                     QString(conflictingReservationsSql).arg("r.code") +
-                                                     ") order by room_sta <> 'R', room_sta, code limit 1",
-                                                 {row.rmtype, row.arr, row.dep});
+        const auto freeRoom = call.database.queryValue("select code from room_now r where " +
+                                                           QString(isVacatedInTimeSql) + " and " + isRoomUsableSql +
+                                                           " and rmtype = ?1 "
+                                                           "and not exists (" +
+                                                           QString(conflictingReservationsSql).arg("r.code") +
+                                                           ") order by room_sta <> 'R', room_sta, code limit 1",
+                                                       {row.rmtype, row.arr, row.dep});
         if (freeRoom.isValid() && row.rmno.isEmpty())
             assignRoomNumber(call, row, freeRoom.toString());
     }
@@ -327,7 +330,7 @@ void cancelRooms(Call &call, double reservation, const QString &state, const QSt
 // Returns a row for each block, with the number of its rooms.
 QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, (b.rmnum + "
         "count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, b.rsv_dep_date as dep, "
         "b.real_rate "
@@ -339,7 +342,7 @@ QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double i
 // Returns a row for each room. Within a block, rooms with a stay come first, then those that are only counted.
 QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), room as (select m.id, m.sta, "
         "m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, m.charge, m.pay from "
         "master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
@@ -353,10 +356,10 @@ QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, d
 QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
 {
     QVariantList rooms;
-    for (const auto &row :
-         call.database.rows(QStringLiteral("select accnt as id from rsv_src where id in (%1) union select rsv_id from "
-                                           "master_base where id in (%1) and rsv_id > 0")
-                                .arg(blocks.join(','))))
+    for (const auto &row : call.database.queryRows(
+             QStringLiteral("select accnt as id from rsv_src where id in (%1) union select rsv_id from "
+                            "master_base where id in (%1) and rsv_id > 0")
+                 .arg(blocks.join(','))))
         for (const auto &room : listReservedRooms(call, {}, {}, value(row, "id").toDouble()))
             if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()) ||
                 blocks.contains(Num(value(room, "id").toDouble()).toString()))
@@ -366,8 +369,8 @@ QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, c
 
 std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto accnt = call.database.cell("select accnt from rsv_src where id = ?", {id}).toDouble();
-    if (call.database.cell("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
+    const auto accnt = call.database.queryValue("select accnt from rsv_src where id = ?", {id}).toDouble();
+    if (call.database.queryValue("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
         throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
     call.database.run("delete from rsv_src where id = ?", {id});
     updateReservedRoomCount(call, accnt);
@@ -387,7 +390,8 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         copyGuestToReservation(call, id);
         return loadStay(call.database, id);
     }
-    if (call.database.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
+    if (call.database
+            .queryValue("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
             .toBool())
         throw createNotReservedError(call);
     const auto id = saveStay(call, stay);
@@ -402,10 +406,11 @@ void markNoShow(Call &call, double id)
 {
     const bool hasOtherGuests =
         call.database
-            .cell("select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
-                  "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
-                  "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
-                  {id})
+            .queryValue(
+                "select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
+                "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
+                "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+                {id})
             .toBool();
     // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
     if (hasOtherGuests)
@@ -423,7 +428,7 @@ void markNoShow(Call &call, double id)
     call.database.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
                           missingStaysSql + ')',
                       {id});
-    const auto rooms = call.database.rows("select id from master_base where " + missingStaysSql, {id});
+    const auto rooms = call.database.queryRows("select id from master_base where " + missingStaysSql, {id});
     cancelRooms(call, id, "N", missingStaysSql);
     for (const auto &stay : rooms)
         reselectMainGuest(call, value(stay, "id").toDouble());
@@ -470,9 +475,10 @@ Methods reservationCallHandlers()
                  ResrvListDto row;
                  row.masterRsvSrcId =
                      call.database
-                         .cell("select id from rsv_src where accnt = ? and rmtype = (select rmtype from room_no where "
-                               "code = ?)",
-                               {saved->masterBase.id.toDouble(), room})
+                         .queryValue(
+                             "select id from rsv_src where accnt = ? and rmtype = (select rmtype from room_no where "
+                             "code = ?)",
+                             {saved->masterBase.id.toDouble(), room})
                          .toString();
                  assignRoomNumber(call, row, room);
              }
@@ -491,7 +497,8 @@ Methods reservationCallHandlers()
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
          [](Call &call, const QVariant &, const QVariant &, double id) {
-             if (call.database.cell("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
+             if (call.database
+                     .queryValue("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
                      .toBool())
                  throw CallRejected{
                      call.localized("已有客人入住，请取消其余房间",
@@ -501,7 +508,7 @@ Methods reservationCallHandlers()
         {"fMasterFacadeService.recoverResrv",
          [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
              // A reservation that was a no-show is restored with those of its rooms that were marked separately.
-             for (const auto &row : call.database.rows(
+             for (const auto &row : call.database.queryRows(
                       "select ?1 as id union select id from cancelled_room where rsv_id = ?1 union select g.id from "
                       "master_base r join master_base m on m.rsv_id = r.id join cancelled_room g on g.rsv_id = m.id "
                       "where "
@@ -522,10 +529,10 @@ Methods reservationCallHandlers()
              for (const auto &id : ids) {
                  // Restores the stays of all guests of the room.
                  for (const auto &stay :
-                      call.database.rows("select s.id from master_base m join master_base s on "
-                                         "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
-                                         "order by s.id <> s.master_id",
-                                         {id}))
+                      call.database.queryRows("select s.id from master_base m join master_base s on "
+                                              "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
+                                              "order by s.id <> s.master_id",
+                                              {id}))
                      restoreStay(call, value(stay, "id").toDouble());
                  updateRoomCountOfParentReservation(call, id.toDouble());
              }

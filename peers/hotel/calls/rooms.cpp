@@ -8,14 +8,14 @@
 void requireExistingRooms(Call &call, const QString &rooms)
 {
     for (const auto &room : rooms.split(u','))
-        if (!call.database.cell("select 1 from room_no where code = ?", {room}).isValid())
+        if (!call.database.queryValue("select 1 from room_no where code = ?", {room}).isValid())
             throw CallRejected{call.localized("没有这个房间：", "There is no room ") + room};
 }
 
 void setRoomState(Call &call, const QString &rooms, const QString &state)
 {
     requireExistingRooms(call, rooms);
-    const auto closedRooms = call.database.cell(
+    const auto closedRooms = call.database.queryValue(
         "select group_concat(code) from room_no where find_in_set(code, ?) and room_sta in ('O', 'S')", {rooms});
     if (!closedRooms.toString().isEmpty())
         throw CallRejected{closedRooms.toString() +
@@ -44,16 +44,16 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
         return call.database
-            .rows("select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
-                  "coalesce(sum(rmnum * real_rate), 0) as money from sold_room where " +
-                      QLatin1String(condition),
-                  {day})
+            .queryRows("select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
+                       "coalesce(sum(rmnum * real_rate), 0) as money from sold_room where " +
+                           QLatin1String(condition),
+                       {day})
             .value(0);
     };
     // For a later day, counts the repairs that are planned for it.
     const auto countClosedRooms = [&](const char *state) {
         return QVariantMap{
-            {"rooms", call.database.cell(
+            {"rooms", call.database.queryValue(
                           "select count(*) from room_no r, business_day b where iif(date(?1) > date(b.biz_date) and "
                           "code in (select rmno from room_out), exists (select 1 from room_out where rmno = r.code "
                           "and iif(kind = 'OOO', 'O', 'S') = ?2 and date(?1) between date(begin_date) and "
@@ -61,7 +61,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
                           {day, state})}};
     };
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
-        {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.cell("select count(*) from room_no")}}},
+        {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
         {"维修房", "Out of Order", "1", countClosedRooms("O")},
         {"锁房", "Out of Service", "1", countClosedRooms("S")},
         {"预抵", "Arrivals", "2", countRoomsWhere("sta = 'R' and date(arr) = ?1")},
@@ -85,7 +85,7 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "select t.code, t.code as rmtype, t.descript, t.descript_en, coalesce((select rate1 "
         "from code_ratecode_detail where code = 'RACK' and rmtype = t.code and date = "
         "strftime('%Y-%m-%d 00:00:00', ?1)), t.rate) as rate, min(f.sellable) as "
@@ -98,7 +98,7 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 // included.
 QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
         "f.free, f.sellable) as free from free_room f join room_type t on t.code = f.rmtype where f.day >= date(?1) "
         "and "
@@ -108,9 +108,9 @@ QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 
 constexpr auto overbookingLimitsPerPage = 20;
 
-Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
+Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
 {
-    const auto limits = call.database.rows(
+    const auto limits = call.database.queryRows(
         "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
         "printf('%.2f%%', l.overbook_num * 100.0 / t.quantity) as percent from "
         "rsv_limit l join room_type t on t.code = l.rmtype where (coalesce(?1, '') = '' or l.occ_date >= date(?1)) "
@@ -134,7 +134,7 @@ constexpr auto selectedDaysSql =
 // the query, if it has any.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
         "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and date(?1) between "
         "date(date_begin) and coalesce(date(date_end), '9999') "
@@ -148,7 +148,7 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
 QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
         "type_descript as descript, type_short_en as descript_en from room_now where " +
             QString(isVacatedInTimeSql) + " and " + isRoomUsableSql +
@@ -188,7 +188,7 @@ constexpr auto roomBoardSql =
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
 {
     RealTimeRoomStaPag page;
-    for (const auto &row : call.database.rowsWithFieldNames(roomBoardSql, {text.trimmed()}))
+    for (const auto &row : call.database.queryRowsWithFieldNames(roomBoardSql, {text.trimmed()}))
         page.rtrs.append(toRecord<RealTimeRoomSta>(row));
     page.updateTime = double(QDateTime::currentMSecsSinceEpoch());
     page.all = int(page.rtrs.size());
@@ -196,12 +196,12 @@ RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVari
 }
 
 // Returns the details of a room. Its main guest comes first, even if another guest arrived earlier.
-RoomToopTip findRoomToopTip(Call &call, const QString &enteredRoom)
+RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
 {
     RoomToopTip tip;
     const auto room =
-        call.database.cell("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
-    const auto stays = call.database.rowsWithFieldNames(
+        call.database.queryValue("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
+    const auto stays = call.database.queryRowsWithFieldNames(
         "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
         "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "
         "company_base b on b.id = "
@@ -211,22 +211,23 @@ RoomToopTip findRoomToopTip(Call &call, const QString &enteredRoom)
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
     const bool isChinese = call.locale.startsWith("zh");
-    const auto closures =
-        call.database.rowsWithFieldNames("select o.rmno, o.begin_date as arr, o.end_date as dep, "
-                                         "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
-                                         "o.remark from room_out o left join code_reason c on c.code = o.reason "
-                                         "where o.rmno = ?1 union all select t.rmno, null, null, "
-                                         "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
-                                         "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
-                                         {room, isChinese});
+    const auto closures = call.database.queryRowsWithFieldNames(
+        "select o.rmno, o.begin_date as arr, o.end_date as dep, "
+        "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
+        "o.remark from room_out o left join code_reason c on c.code = o.reason "
+        "where o.rmno = ?1 union all select t.rmno, null, null, "
+        "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
+        "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
+        {room, isChinese});
     for (const auto &closure : closures)
         tip.lrid.append(toRecord<RoomItemDto>(closure));
     const auto details =
         call.database
-            .rows("select rmtype, remark, (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
-                  "from code_base where parent_code = 'room_feature' and "
-                  "find_in_set(code, room_no.feature)) as feature from room_no where code = ?1",
-                  {room, isChinese})
+            .queryRows(
+                "select rmtype, remark, (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
+                "from code_base where parent_code = 'room_feature' and "
+                "find_in_set(code, room_no.feature)) as feature from room_no where code = ?1",
+                {room, isChinese})
             .value(0);
     tip.roomType = value(details, "rmtype").toString();
     tip.remark = value(details, "remark").toString();
@@ -247,9 +248,10 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
 {
     requireExistingRooms(call, room);
     if (call.database
-            .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', "
-                  "'+1 day')) > date(?2)",
-                  {room, begin})
+            .queryValue(
+                "select 1 from master_base where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', "
+                "'+1 day')) > date(?2)",
+                {room, begin})
             .toBool())
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
     if (begin.date() <= QDate::currentDate()) {
@@ -266,7 +268,7 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &
                                                     const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
-    for (const auto &row : call.database.rowsWithFieldNames(
+    for (const auto &row : call.database.queryRowsWithFieldNames(
              "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
              "m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
              "m.grp_accnt, p.name as group_name, b.name as credit_company, "
@@ -332,7 +334,7 @@ Methods roomCallHandlers()
          [](Call &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(
                  call.database
-                     .rowsWithFieldNames(
+                     .queryRowsWithFieldNames(
                          "select is_controlled as is_room_globle_control, number as room_globle_overbook_num "
                          "from house_limit")
                      .value(0));
@@ -348,7 +350,7 @@ Methods roomCallHandlers()
                                {quantities.isRoomGlobleControl, quantities.roomGlobleOverbookNum});
          }},
         {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](Call &) {}},
-        {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findRsvLimits},
+        {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findOverbookingLimits},
         {"superRoomFacadeService.saveOrUpdateRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
              call.database.run(QByteArray(selectedDaysSql) +
@@ -367,7 +369,7 @@ Methods roomCallHandlers()
          cell("select code from room_now where code = ?3 and room_sta = 'D' and occ_sta = 'V'")},
         {"fRoomFacadeService.updateRoomSta", setRoomState},
         {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
-        {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTip},
+        {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomDetails},
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
         {"fRoomFacadeService.updateRoomStaOSForCancel",
          [](Call &call, const QString &room, const QString &state) {
@@ -403,7 +405,7 @@ Methods roomCallHandlers()
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
                  "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "
                  "code_ratecode c on c.code = d.code where coalesce(?1, '') in ('', d.rmtype) group by c.code",

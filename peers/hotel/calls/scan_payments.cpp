@@ -9,7 +9,7 @@ namespace {
 QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind,
                                   const QString &account, const QString &channel = "", const QString &accountType = "")
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
         "create_datetime >= ? and create_datetime < ? and (?4 = '' or scan_channel = ?4) and "
         "(?5 = '' or accnt_type = ?5) and (coalesce(?6, '') = '' or accnt = ?6) order by "
@@ -20,11 +20,11 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
 void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, double account)
 {
     for (const auto &scan :
-         call.database.rowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
-                                          "and accnt_type = 'FO' and master_id = ?",
-                                          {account})) {
+         call.database.queryRowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
+                                               "and accnt_type = 'FO' and master_id = ?",
+                                               {account})) {
         postFolioLine(call, {{"accnt", account},
-                             {"taCode", phonePaymentCode(call, scan)},
+                             {"taCode", phonePaymentTransactionCode(call, scan)},
                              {"pay", value(scan, "totalFee")},
                              {"taRemark", value(scan, "hotelOutId")},
                              {"genDate", value(scan, "createDatetime")}});
@@ -34,7 +34,7 @@ void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, d
 
 } // namespace
 
-QString phonePaymentCode(Call &call, const QVariant &scan)
+QString phonePaymentTransactionCode(Call &call, const QVariant &scan)
 {
     return readHotelOption(call, "scanpay",
                            value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");

@@ -6,13 +6,14 @@
 int nextSettlementNumber(Call &call)
 {
     return call.database
-        .cell("insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
-              "close_id from account union all select close_id from departure) returning id")
+        .queryValue(
+            "insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
+            "close_id from account union all select close_id from departure) returning id")
         .toInt();
 }
 
 // Keeps the data that a card terminal wrote into the remark, because refunds need it to find the payment.
-QString appendRemark(const QString &existing, const QString &remark)
+QString appendToLineRemark(const QString &existing, const QString &remark)
 {
     auto lineRemark = LineRemark::parse(existing);
     lineRemark.userText = (lineRemark.userText + ' ' + remark).trimmed();
@@ -26,18 +27,19 @@ namespace {
 QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.database
-        .cell(QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
-                             "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
-                             "in (%1)")
-                  .arg(FolioRequest::joinIds(accounts)))
+        .queryValue(
+            QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
+                           "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
+                           "in (%1)")
+                .arg(FolioRequest::joinIds(accounts)))
         .toString();
 }
 
 // Returns an SQL condition for the lines of a request: the selected ones, or all open lines of its accounts.
 QString requestedLinesSql(Call &call, const FolioRequest &request)
 {
-    if (!request.lines.isEmpty())
-        return "id in (" + FolioRequest::joinIds(request.lines) + ')';
+    if (!request.lineIds.isEmpty())
+        return "id in (" + FolioRequest::joinIds(request.lineIds) + ')';
     return "coalesce(close_flag, '') = '' and accnt in (" + accountsOfSharers(call, request.accounts) + ')';
 }
 
@@ -76,18 +78,18 @@ void postChargesDueOnDeparture(Call &call, const QString &accounts)
 QString getChargeAndPay(Call &call, const AccountDto &account)
 {
     const auto request = FolioRequest::fromDto(account);
-    if (request.lines.isEmpty())
+    if (request.lineIds.isEmpty())
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.database
-        .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
-              requestedLinesSql(call, request))
+        .queryValue("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
+                    requestedLinesSql(call, request))
         .toString();
 }
 
 void requireZeroBalance(Call &call, const QString &lines)
 {
     const auto balance =
-        call.database.cell("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
+        call.database.queryValue("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
     if (balance != 0)
         throw CallRejected{call.localized("账未结平，余额 ", "Not settled: the balance is ") +
                            QString::number(balance, 'f', 2)};
@@ -98,7 +100,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
     QStringList questions;
     const auto requested = FolioRequest::fromDto(request).accounts;
     const auto accounts = accountsOfSharers(call, requested);
-    for (const auto &room : call.database.rows(
+    for (const auto &room : call.database.queryRows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
              "from master_base m join room_stay r using (id) where m.rmno <> '' and m.rsv_class <> 'D' and "
              "date(r.until) > date('now', 'localtime') and id in (" +
@@ -107,7 +109,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
             value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
             value(room, "nights").toString() +
             call.localized(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
-    for (const auto &account : call.database.rows(
+    for (const auto &account : call.database.queryRows(
              "select g.name, date(m.dep) as day from master_base m join master_guest g using (id) where "
              "m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
              accounts + ')'))
@@ -115,7 +117,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
             value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
     // All guests of a room check out together. Warn about guests who booked longer and aren't in the request.
-    for (const auto &guest : call.database.rows(
+    for (const auto &guest : call.database.queryRows(
              QStringLiteral(
                  "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
                  "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
@@ -137,7 +139,7 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, i
         "insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" + accounts +
             ')',
         {number});
-    const auto rooms = call.database.cell(
+    const auto rooms = call.database.queryValue(
         "select group_concat(distinct rmno) from master_base where sta = 'I' and id in (" + accounts + ')');
     if (sta == "O")
         call.database.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
@@ -164,14 +166,14 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 {
     const FolioRequest request{FolioRequest::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
-    if (!call.database.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
+    if (!call.database.queryValue("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
              .toBool()) {
         // The account has a late charge, or the deposit of a cancelled reservation.
-        if (call.database.cell("select 1 from account where " + requestedLinesSql(call, request)).toBool())
+        if (call.database.queryValue("select 1 from account where " + requestedLinesSql(call, request)).toBool())
             return settleLines(call, requestedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
         const auto closeId =
-            call.database.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
+            call.database.queryValue("select max(close_id) from departure where accnt in (" + accounts + ')');
         if (closeId.toInt() > 0)
             return closeId.toDouble();
         throw CallRejected{call.localized("客人不在店", "The guest is not in house")};
@@ -184,7 +186,7 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
     const auto request = FolioRequest::fromDto(account);
-    loadOpenLines(call, request.lines);
+    loadOpenLines(call, request.lineIds);
     return settleLines(call, requestedLinesSql(call, request));
 }
 
@@ -201,9 +203,9 @@ QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVari
     const auto accounts = accountsOfSharers(call, {stay});
     postChargesDueOnDeparture(call, accounts);
     return {{"accounts", accounts},
-            {"balance", call.database.cell("select round(total(charge) - total(pay), 2) from account where "
-                                           "coalesce(close_flag, '') = '' and accnt in (" +
-                                           accounts + ')')}};
+            {"balance", call.database.queryValue("select round(total(charge) - total(pay), 2) from account where "
+                                                 "coalesce(close_flag, '') = '' and accnt in (" +
+                                                 accounts + ')')}};
 }
 
 void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
@@ -213,11 +215,11 @@ void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, 
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
     if (balance != 0)
-        postFolioLine(call,
-                      {{"accnt", stay},
-                       {"taCode", call.database.cell("select code from code_transaction where cat_posting = 'TA'")},
-                       {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
-                       {"pay", balance}});
+        postFolioLine(
+            call, {{"accnt", stay},
+                   {"taCode", call.database.queryValue("select code from code_transaction where cat_posting = 'TA'")},
+                   {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
+                   {"pay", balance}});
     checkOut(call, {}, Num(stay).toString());
 }
 
@@ -225,14 +227,14 @@ void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioRequest::fromDto(request).closeId.toDouble();
     if (!call.database
-             .cell("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
-                   "where close_id = ?1 and ?1 > 0",
-                   {number})
+             .queryValue("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
+                         "where close_id = ?1 and ?1 > 0",
+                         {number})
              .toBool())
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
     // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
     // these rooms has left since, because the folio of that guest would no longer be settled.
-    for (const auto &departed : call.database.rows(
+    for (const auto &departed : call.database.queryRows(
              "select trim(m.rmno || ' ' || g.name) as name, m.sta from account a join master_base m on m.id = a.accnt "
              "join master_guest g on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists "
              "(select 1 from departure d where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > "
@@ -250,7 +252,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
                       {number});
     // Rejects the undo if another guest has the room on one of the nights.
     for (const auto &stay :
-         call.database.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
+         call.database.queryRows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
         undoCheckOut(call, value(stay, "id").toDouble());
     call.database.run("delete from departure where close_id = ?", {number});
 }
@@ -292,7 +294,7 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
         transferred.transFlag = "FM";
         transferred.transAccnt = line.accnt;
         transferred.reason = reason;
-        transferred.taRemark = appendRemark(line.taRemark, remark);
+        transferred.taRemark = appendToLineRemark(line.taRemark, remark);
         postLineCopy(call, transferred);
         auto reversal = createReversalLine(line);
         reversal.actFlag = "LT";

@@ -10,7 +10,7 @@ MasterBase loadMainStay(Call &call, double id)
     auto main = call.database.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
     if (const auto period =
-            call.database.rows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
+            call.database.queryRows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
         period.isValid()) {
         main.arr = value(period, "arr").toDateTime();
         main.dep = value(period, "dep").toDateTime();
@@ -36,15 +36,16 @@ void requireFreeRoom(Call &call, double id)
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
     const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()};
-    if (!call.database.cell("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments).toBool())
+    if (!call.database.queryValue("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments)
+             .toBool())
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
     if (call.database
-            .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
-                  "date('now', 'localtime') or date(dep) > date(?2))",
-                  arguments)
+            .queryValue("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
+                        "date('now', 'localtime') or date(dep) > date(?2))",
+                        arguments)
             .toBool())
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
-    if (call.database.cell(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments)
+    if (call.database.queryValue(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments)
             .toBool())
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
@@ -53,10 +54,11 @@ void reselectMainGuest(Call &call, double id)
 {
     const auto mainGuestIds =
         call.database
-            .rows("select m.master_id as old, (select s.id from master_base s where s.master_id = m.master_id and "
-                  "s.sta <> 'D' order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main from "
-                  "master_base m where m.id = ?",
-                  {id})
+            .queryRows(
+                "select m.master_id as old, (select s.id from master_base s where s.master_id = m.master_id and "
+                "s.sta <> 'D' order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main from "
+                "master_base m where m.id = ?",
+                {id})
             .value(0);
     const auto oldMain = value(mainGuestIds, "old"), newMain = value(mainGuestIds, "main");
     if (newMain.isNull() || oldMain == newMain)
@@ -67,9 +69,9 @@ void reselectMainGuest(Call &call, double id)
     // The prices of a day use don't apply to a guest who stays for nights.
     const bool sharesRate =
         call.database
-            .cell("select (select rsv_class from master_base where id = ?1) is 'D' = ((select rsv_class from "
-                  "master_base where id = ?2) is 'D')",
-                  {oldMain, newMain})
+            .queryValue("select (select rsv_class from master_base where id = ?1) is 'D' = ((select rsv_class from "
+                        "master_base where id = ?2) is 'D')",
+                        {oldMain, newMain})
             .toBool();
     const QString sharedColumns =
         QString("rmno, rmtype, up_rmtype") +
@@ -118,7 +120,7 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
         "'N', 'O', 'S', 'T') from master_base where id = ?1)",
         stay.masterLiveList);
     if (stay.isReservation()) {
-        stay.locked = store.cell("select locked from master_base where id = ?", {id}).toString();
+        stay.locked = store.queryValue("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
     }
     if (links && stay.isReservation())
@@ -140,7 +142,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     if (!main.isSet() && base.masterId > 0)
         main = base.masterId;
     // A guest who shares a room belongs to its party.
-    base.linkId = call.database.cell("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
+    base.linkId = call.database.queryValue("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
     call.database.save(base);
     const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
     call.database.save(stay.masterGuest);
@@ -170,7 +172,7 @@ void undoCheckOut(Call &call, double id)
 // Returns the reservation of a room if it is the only room of that reservation.
 static QVariant findSingleRoomReservation(Call &call, double room)
 {
-    return call.database.cell(
+    return call.database.queryValue(
         "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
         "l.id = ? and l.master_id = l.id and l.sta in ('R', 'I') and m.rmnum = 1 and m.rsv_class <> 'G'",
         {room});
@@ -208,7 +210,7 @@ void checkInReservedStay(Call &call, double id)
         "l.room and sta in ('O', 'S', 'T')");
     // An early arrival needs, and pays for, the room from today on.
     const bool isEarly =
-        call.database.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
+        call.database.queryValue("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
     // The others in the room who are due by then arrive with the main guest.
     runStatement(
         "update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
@@ -229,17 +231,18 @@ void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
 void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
 {
     const auto id =
-        call.database.cell("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
+        call.database
+            .queryValue("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
             .toDouble();
     // After the departure, prices don't change any more.
-    if (!call.database.cell("select 1 from priced_unit where id = ?", {id}).toBool())
+    if (!call.database.queryValue("select 1 from priced_unit where id = ?", {id}).toBool())
         return;
     // A changed rate code or price applies to all nights to come.
     const bool isKnown =
         call.database
-            .cell("select 1 from next_night n join priced_unit p on p.id = n.rsv_src_id where p.id = ? and "
-                  "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
-                  {id})
+            .queryValue("select 1 from next_night n join priced_unit p on p.id = n.rsv_src_id where p.id = ? and "
+                        "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
+                        {id})
             .toBool();
     const auto runStatement = [&](const char *statement) {
         call.database.run(QString::fromLatin1(statement), {id, isKnown});
@@ -296,7 +299,7 @@ void updateDisplayedPrices(HotelDatabase &store)
 
 void updateReservationDates(Call &call, double id)
 {
-    const auto reservation = call.database.cell("select rsv_id from master_base where id = ?", {id});
+    const auto reservation = call.database.queryValue("select rsv_id from master_base where id = ?", {id});
     const auto runStatement = [&](const char *statement) {
         call.database.run(QString::fromLatin1(statement), {reservation});
     };
@@ -308,7 +311,8 @@ void updateReservationDates(Call &call, double id)
         "l.block "
         "= rsv_src.id and rmnum = 0");
     // Otherwise a guest who returns a room to the block would pay for an additional night.
-    for (const auto &block : call.database.rows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
+    for (const auto &block :
+         call.database.queryRows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
     runStatement(
         "update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
@@ -346,7 +350,7 @@ constexpr const char *frontDeskListConditions[] = {
     "sta in ('I', 'O', 'S')",
     "sta in ('O', 'X', 'N')",
 };
-constexpr int unsettledListIndex = 9, groupListIndex = 10, registeredListIndex = 12;
+constexpr int unsettledListIndex = 9, groupListIndex = 10, checkedInListIndex = 12;
 
 constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"id", "accnt = ?"},
@@ -388,7 +392,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     // An SQL condition of the client. In it, `b` is the stay and `c` the guest.
     if (const auto filter = value(query, "filterSql1").toString(); !filter.isEmpty()) {
         QStringList ids{"0"};
-        for (const auto &stay : call.database.clientQueryRows(
+        for (const auto &stay : call.database.runClientQuery(
                  "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + filter))
             ids << value(stay, "id").toString();
         conditions << "accnt in (" + ids.join(u',') + ')';
@@ -401,19 +405,19 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
     // Lists of stays from many years begin with the newest ones.
-    const QString defaultOrder = listIndex >= registeredListIndex ? "arr desc" : "arr";
+    const QString defaultOrder = listIndex >= checkedInListIndex ? "arr desc" : "arr";
     const auto orderBy = column.isEmpty() ? defaultOrder : column + " collate nocase " + sort.captured(2);
 
     Container answer;
-    answer.totalRows = call.database.cell("select count(*) " + fromClause, values).toInt();
+    answer.totalRows = call.database.queryValue("select count(*) " + fromClause, values).toInt();
     answer.firstResult = page;
     answer.maxResults = pageSize;
     answer.results =
-        call.database.rowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
-                                             .arg(fromClause, orderBy)
-                                             .arg(pageSize > 0 ? pageSize : -1)
-                                             .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
-                                         values);
+        call.database.queryRowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
+                                                  .arg(fromClause, orderBy)
+                                                  .arg(pageSize > 0 ? pageSize : -1)
+                                                  .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
+                                              values);
     // A group gets its own row above those of its rooms, also if these have no numbers yet.
     if (listIndex == groupListIndex) {
         for (const auto &row : std::exchange(answer.results, {})) {
@@ -440,8 +444,8 @@ QVariantMap statReserve1(Call &call)
     QVariantMap counts;
     for (int listIndex = 1; listIndex <= 4; ++listIndex)
         counts.insert(QStringLiteral("stat%1").arg(listIndex),
-                      call.database.cell("select coalesce(sum(rmnum), 0) from front_desk, today where " +
-                                         QLatin1String(frontDeskListConditions[listIndex])));
+                      call.database.queryValue("select coalesce(sum(rmnum), 0) from front_desk, today where " +
+                                               QLatin1String(frontDeskListConditions[listIndex])));
     return counts;
 }
 
@@ -454,9 +458,9 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, co
                                                 const CRSQueryDto &query)
 {
     const auto id =
-        call.database.cell("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
-                           "?3 in ('', sta)",
-                           {query.masterId.toDouble(), query.rmno, query.sta});
+        call.database.queryValue("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
+                                 "?3 in ('', sta)",
+                                 {query.masterId.toDouble(), query.rmno, query.sta});
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
 
@@ -478,7 +482,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
 // Returns the rooms of a group check-in in the requested order.
 QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
         "g.name, m.arr, m.dep, cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as "
         "stay_days, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where "
@@ -506,7 +510,7 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
                           key);
         auto row = toMap(guest);
         row.insert(call.database
-                       .rowsWithFieldNames(
+                       .queryRowsWithFieldNames(
                            "select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, iif(r.id is null, 'F', 'T') as "
                            "is_allow_flag, iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as "
                            "has_master_id, coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
@@ -542,9 +546,10 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     const bool hasNewPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
     if (hasNewPrice && !base.isDayuse() &&
         call.database
-            .cell("select max(rsv_date) < (select biz_date from business_day) from rsv_rate where type = 'RMFEE' and "
-                  "rsv_src_id = ?",
-                  {room.id.toDouble()})
+            .queryValue(
+                "select max(rsv_date) < (select biz_date from business_day) from rsv_rate where type = 'RMFEE' and "
+                "rsv_src_id = ?",
+                {room.id.toDouble()})
             .toBool())
         throw CallRejected{
             call.localized("已没有可改价的房晚：请先续住，或在账务中调整差额",
@@ -577,9 +582,10 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
 {
     if (call.database
-            .cell("select 1 from account where accnt in (select id from master_base where ?1 in (id, master_id)) and "
-                  "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
-                  {id})
+            .queryValue(
+                "select 1 from account where accnt in (select id from master_base where ?1 in (id, master_id)) and "
+                "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
+                {id})
             .toBool())
         throw CallRejected{
             call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
@@ -596,7 +602,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
 
 std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto room = call.database.cell("select master_id from master_base where id = ?", {id}).toDouble();
+    const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
     // Restores the guests who checked out together, with their original departure dates.
     runStatement(
@@ -629,7 +635,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
         {"lm",
-         call.database.rowsWithFieldNames(
+         call.database.queryRowsWithFieldNames(
              "with here as materialized (select f.*, sta not in ('I', 'R') as has_left from front_desk f, today where "
              "sta in ('I', 'R') or (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date))) or "
              "(sta = 'N' and date(arr) >= date(biz_date, '-1 day'))), found as "

@@ -71,10 +71,10 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     int barButtonCount = 0;
     for (int i = 0; i < entries.size(); ++i) {
         const auto &entry = entries[i];
-        const auto keys = withAlt(entry.keys);
+        const auto keys = addAltToCharacterKey(entry.shortcut);
         QPushButton *button =
             entry.isInMoreMenu
-                ? morePanel->makeClosingActionButton(entry.caption, [actions, i] { actions->runIfEnabled(i); })
+                ? morePanel->createMenuItemButton(entry.caption, [actions, i] { actions->runIfEnabled(i); })
                 : addButton(entry.caption);
         if (entry.icon)
             button->setIcon(icon(entry.icon));
@@ -84,7 +84,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
             bindShortcut(this, keys, [actions, i] { actions->runIfEnabled(i); });
         else if (!keys.isEmpty())
             bindShortcut(button, keys);
-        callOnLanguageChange(button, [button, keys] {
+        callNowAndOnLanguageChange(button, [button, keys] {
             button->setToolTip(
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
@@ -136,7 +136,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     for (int i = 0; i < actions->entries().size(); ++i) {
         const auto &entry = actions->entries()[i];
         auto *tile = entry.makeFormTile ? entry.makeFormTile() : new Tile;
-        tile->setTextAndIcon(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.keys);
+        tile->setTextAndIcon(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.shortcut);
         tile->isDoubleWidth = entry.hasWideTile;
         tile->autoOpen = false;
         connect(tile, &Tile::faceClick, actions, [actions, i] { actions->runIfEnabled(i); });
@@ -146,7 +146,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     layout->columns = columns;
     setLayout(layout);
     // Closes the current form first. Otherwise, a keyboard shortcut could open a second form behind it.
-    connect(actions, &ActionList::formRequested, this, [this](int action) {
+    connect(actions, &ActionList::formTileRequested, this, [this](int action) {
         if (tiles[action]->appOpened())
             return;
         UnsavedChanges::confirmLeave(this, {this, [this, action] {

@@ -7,7 +7,7 @@
 
 void ActionList::refresh()
 {
-    states = computeStates();
+    states = computeActionStates();
     Q_EMIT statesUpdated();
 }
 
@@ -53,17 +53,17 @@ void ActionList::runIfChecksPass(const Checks &checks, const std::function<void(
         else
             askAndRun();
     });
-    if (checks.permission.isEmpty())
+    if (checks.requiredPermission.isEmpty())
         prepareAndRun();
     else if (checks.allowsSupervisorOverride)
-        CheckUserAuth::check(checks.permission, checks.affectedRecords, prepareAndRun);
-    else if (UserManager::checkAuthAndAlert(checks.permission))
+        CheckUserAuth::check(checks.requiredPermission, checks.affectedRecords, prepareAndRun);
+    else if (UserManager::checkAuthAndAlert(checks.requiredPermission))
         prepareAndRun();
 }
 
 void ActionList::handleSuccess(int action, const QString &successMessage)
 {
-    const ActionScope noAction(nullptr); // calls that reload data after the action don't belong to it
+    const ActionCallScope noAction(nullptr); // calls that reload data after the action don't belong to it
     if (!successMessage.isEmpty())
         showToast(Language::text(successMessage));
     Q_EMIT actionFinished(allEntries[action].caption);

@@ -36,7 +36,7 @@ private:
 //
 //     struct Chosen { QVariantList stays; bool isArchived = false; };
 //     const QList<Action<Chosen>> actions{
-//         {.caption = "cancel_checkin", .icon = "back", .keys = 'X',
+//         {.caption = "cancel_checkin", .icon = "back", .shortcut = 'X',
 //          .isEnabled = [](const Chosen &c) { return c.stays.size() == 1; },
 //          .permission = "recept!fit!ci!cxl",
 //          .question = "sure_cancel_checkin",
@@ -59,8 +59,8 @@ struct Action
 
     const char *caption; // also identifies the action
     const char *icon = nullptr;
-    QKeySequence keys{}; // a single letter is combined with Alt
-    Condition isShown{}; // if not set, the action is always shown
+    QKeySequence shortcut{}; // a single letter is combined with Alt
+    Condition isShown{};     // if not set, the action is always shown
     Condition isEnabled{};
     bool isEnabledInHistory = false;       // also enabled for archived records (context.isArchived is true)
     Text permission{};                     // comma-separated rights, all of which are required
@@ -112,7 +112,7 @@ public:
     {
         QString caption;
         const char *icon;
-        QKeySequence keys;
+        QKeySequence shortcut;
         std::function<Tile *()> makeFormTile;
         bool hasWideTile, isInMoreMenu;
     };
@@ -134,7 +134,7 @@ public:
 Q_SIGNALS:
     void statesUpdated();
     // Emitted when all checks have passed, so that the tile with the action's form can open.
-    void formRequested(int action);
+    void formTileRequested(int action);
     // Emitted when the call has succeeded, may have succeeded, or was refused by the server. In all these cases, the
     // displayed data may be outdated.
     void actionFinished(const QString &caption);
@@ -146,14 +146,14 @@ protected:
     using QObject::QObject;
     struct Checks
     {
-        QString permission;
+        QString requiredPermission;
         bool allowsSupervisorOverride;
         CheckUserAuth::AffectedRecords affectedRecords;
         QString refusalReason;
         std::function<void(const CompletionHandler &done)> prepare;
         QString question;
     };
-    virtual QList<ActionState> computeStates() const = 0;
+    virtual QList<ActionState> computeActionStates() const = 0;
     virtual void start(int action) = 0;
     void runIfChecksPass(const Checks &checks, const std::function<void()> &passed);
     void handleSuccess(int action, const QString &successMessage);
@@ -177,12 +177,12 @@ public:
         , createContext(std::move(context))
     {
         for (const auto &action : actions)
-            allEntries.append({QString::fromLatin1(action.caption), action.icon, action.keys, action.makeFormTile,
+            allEntries.append({QString::fromLatin1(action.caption), action.icon, action.shortcut, action.makeFormTile,
                                action.hasWideTile, action.isInMoreMenu});
     }
 
 protected:
-    QList<ActionState> computeStates() const override
+    QList<ActionState> computeActionStates() const override
     {
         const auto current = createContext();
         QList<ActionState> states;
@@ -213,13 +213,13 @@ protected:
              action.refusalReason(current), std::move(prepare), question},
             [this, &action, current, number] {
                 if (action.makeFormTile)
-                    Q_EMIT formRequested(number);
+                    Q_EMIT formTileRequested(number);
                 else if (action.execute) {
                     const CompletionHandler done(
                         this,
                         [this, number, success = action.successMessage(current)] { handleSuccess(number, success); },
                         [this, number](const Fault &fault) { handleFailure(number, fault); });
-                    const ActionScope scope(done.failureCallback());
+                    const ActionCallScope scope(done.failureCallback());
                     action.execute(current, done);
                 }
             });

@@ -31,7 +31,7 @@ QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArr
 //     form = new RecordForm<Article>(this, {
 //         .fields = {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
 //                    {"price", "price", new NumericTextinput}},
-//         .newRecord = [] { return Article(); },
+//         .createRecord = [] { return Article(); },
 //         .addPermission = "article!add",
 //         .editPermission = "article!edit",
 //         .actions = {{.caption = "delete_label", ...}, createReturnHomeAction<Article>()},
@@ -48,7 +48,7 @@ public:
     struct Table
     {
         QList<FormField> fields;
-        std::function<T()> newRecord{}; // creates a new record; if not set, the user can't add records
+        std::function<T()> createRecord{}; // creates a new record; if not set, the user can't add records
         ActionText<T> addPermission{}, editPermission{};
         std::function<bool(const T &)> canEdit{}; // whether a saved record can be edited; if not set, all can
         QList<Action<T>> actions{};               // in addition to adding and editing
@@ -90,7 +90,7 @@ public:
     {
         this->list = list;
         auto *grid = list->grid;
-        focusWhenNotEditing = grid;
+        focusWidgetAfterEditing = grid;
         this->showSelectionInQuestions(grid);
         table.showSavedRecord = [this, grid] {
             const auto row = grid->selectedItem();
@@ -110,9 +110,9 @@ public:
                 table.showSavedRecord();
         });
         this->connect(list, &ListView::visibleRowsChanged, this, [this, grid] {
-            if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
+            if (const auto key = std::exchange(rowKeyToSelect, {}); !key.isEmpty())
                 grid->selectRowWithKey(key);
-            if (const auto oldKeys = std::exchange(keysBeforeSave, std::nullopt))
+            if (const auto oldKeys = std::exchange(rowKeysBeforeSave, std::nullopt))
                 return grid->selectAddedRow(*oldKeys);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
@@ -129,10 +129,10 @@ public:
     void show(const T &newRecord) { show(newRecord, false); }
     void edit(const T &from)
     {
-        if (!focusWhenNotEditing)
-            focusWhenNotEditing = QApplication::focusWidget();
+        if (!focusWidgetAfterEditing)
+            focusWidgetAfterEditing = QApplication::focusWidget();
         show(from, true);
-        fields->focusFirst();
+        fields->focusFirstField();
     }
     void discardEdits() { table.showSavedRecord ? table.showSavedRecord() : show(record); }
     // Discards the user's changes and reloads the list. The caller must have asked the user before.
@@ -157,16 +157,16 @@ private:
     static QList<Action<T>> withStandardActions(RecordForm *form, const Table &table)
     {
         QList<Action<T>> actions;
-        if (table.newRecord)
+        if (table.createRecord)
             actions << Action<T>{
                 .caption = "add_label",
                 .icon = "add",
-                .keys = 'N',
+                .shortcut = 'N',
                 .permission = table.addPermission,
-                .execute = [form](const T &, const CompletionHandler &) { form->edit(form->table.newRecord()); }};
+                .execute = [form](const T &, const CompletionHandler &) { form->edit(form->table.createRecord()); }};
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
-                             .keys = 'U',
+                             .shortcut = 'U',
                              .isEnabled =
                                  [form, canEdit = table.canEdit](const T &record) {
                                      return !form->isNew(record) && (!canEdit || canEdit(record));
@@ -181,7 +181,7 @@ private:
         const auto isShownWhileEditing = [form](const T &) { return form->editing; };
         return actions << Action<T>{.caption = "save",
                                     .icon = "save",
-                                    .keys = 'S',
+                                    .shortcut = 'S',
                                     .isShown = isShownWhileEditing,
                                     .execute = [form](const T &, const CompletionHandler &done) { form->save(done); }}
                        << Action<T>{.caption = "cancelLabel",
@@ -201,23 +201,23 @@ private:
         const auto *screen = qobject_cast<QWidget *>(this->parent());
         const bool hadFocus = isFinished && screen && screen->isAncestorOf(QApplication::focusWidget());
         fields->show(record);
-        fields->lockAll("read", !editing);
+        fields->lockAllFields("read", !editing);
         fields->lock("saved", !isNew(record));
         this->refresh();
-        if (hadFocus && focusWhenNotEditing)
-            focusWhenNotEditing->setFocus(Qt::OtherFocusReason);
+        if (hadFocus && focusWidgetAfterEditing)
+            focusWidgetAfterEditing->setFocus(Qt::OtherFocusReason);
     }
 
     void save(const CompletionHandler &done)
     {
         const auto runAfterSave = std::exchange(afterSave, {});
-        const ActionScope scope(done.failureCallback());
+        const ActionCallScope scope(done.failureCallback());
         table.recordStore.save({fields}, {this, [this, done, runAfterSave](const T &saved) {
                                               show(saved);
-                                              savedKey =
+                                              rowKeyToSelect =
                                                   valueToText(value(QVariant::fromValue(saved), table.recordStore.key));
-                                              if (savedKey.isEmpty() && list)
-                                                  keysBeforeSave = list->grid->rowKeys();
+                                              if (rowKeyToSelect.isEmpty() && list)
+                                                  rowKeysBeforeSave = list->grid->rowKeys();
                                               done();
                                               runAfterSave();
                                           }});
@@ -226,13 +226,13 @@ private:
     Table table;
     T record;
     bool editing = false;
-    QString savedKey; // of the record to select after the list is reloaded
+    QString rowKeyToSelect; // of the record to select after the list is reloaded
     // Set if a new record was saved, but the server hasn't returned its id. The new row is the one that isn't among
     // these.
-    std::optional<QSet<QString>> keysBeforeSave;
+    std::optional<QSet<QString>> rowKeysBeforeSave;
     QPointer<ListView> list;
-    Callback<> afterSave;                  // runs after saving, for example to leave the screen
-    QPointer<QWidget> focusWhenNotEditing; // gets the focus when the user has finished editing
+    Callback<> afterSave;                      // runs after saving, for example to leave the screen
+    QPointer<QWidget> focusWidgetAfterEditing; // gets the focus when the user has finished editing
     StaleReplyFilter latestRequest;
     // While a record is being loaded, the previous one stays visible, but its actions are disabled. If loading takes
     // longer than this time, the form is cleared.
@@ -245,7 +245,7 @@ private:
 //     {
 //         SalesPeople()
 //             : RecordScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name", 170}}},
-//                            {.fields = {...}, .newRecord = ..., .recordStore = ...})
+//                            {.fields = {...}, .createRecord = ..., .recordStore = ...})
 //         {}
 //     };
 template <class T>

@@ -8,7 +8,7 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
     showSelectionInQuestions(grid);
     connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
     if (defaultAction)
-        connect(grid, &Grid::rowPicked, this, [this, defaultAction] { run(defaultAction); });
+        connect(grid, &Grid::rowActivated, this, [this, defaultAction] { run(defaultAction); });
     connect(this, &ActionList::actionFinished, grid, [grid] {
         if (auto *container = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
             container->focusIgnoringEnter(grid);

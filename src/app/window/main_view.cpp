@@ -92,7 +92,7 @@ void MainView::opened()
     clockTask.start();
     reminders.start();
     // Runs in the background, so that the keyboard works immediately.
-    const BackgroundScope background({contextWhileOpen(), [](const Fault &) { setRoomTileSize({}); }});
+    const BackgroundCallScope background({contextWhileOpen(), [](const Fault &) { setRoomTileSize({}); }});
     FRoomFacadeService::findRoomStaClass({}, {contextWhileOpen(), setRoomTileSize});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
@@ -111,8 +111,8 @@ void MainView::closed()
 void MainView::addShortcuts()
 {
     for (const auto &command : commands())
-        if (!command.keys.isEmpty())
-            bindShortcut(this, command.keys, [command] { command.run(); });
+        if (!command.shortcut.isEmpty())
+            bindShortcut(this, command.shortcut, [command] { command.run(); });
     bindShortcut(this, Qt::CTRL | Qt::Key_F1, [] { openWebPage(optionValue("system", "vq_web_url")); });
     addWindowShortcut(Qt::CTRL | Qt::Key_D, []() -> Popup * {
         const bool isEnabled = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";

@@ -13,19 +13,19 @@
 namespace {
 
 constexpr int moreMenuColumns = 4;
-constexpr int maxEntryWidth = 200;
+constexpr int maxMenuButtonWidth = 200;
 
 } // namespace
 
 MivoMenuBar::MivoMenuBar()
     : callout(new CalloutPanel("more", this))
-    , moreGrid(new QGridLayout(callout->content()))
-    , moreButton(createScreenMenuButton("more", icon("more", Theme::Accent)))
+    , moreMenuLayout(new QGridLayout(callout->content()))
+    , moreMenuButton(createScreenMenuButton("more", icon("more", Theme::Accent)))
 {
     Row bar{noMargin};
     // Limits the width of the buttons, so that a few of them don't fill the whole window.
     const auto addToBar = [&bar](QWidget *button) {
-        button->setMaximumWidth(Theme::size(maxEntryWidth));
+        button->setMaximumWidth(Theme::size(maxMenuButtonWidth));
         bar->addWidget(button, 100);
     };
     for (const auto &command : commands()) {
@@ -33,7 +33,7 @@ MivoMenuBar::MivoMenuBar()
             continue;
         const bool isInBar = command.menuPosition == Command::MenuBar;
         auto *button = createScreenMenuButton(
-            command.caption, icon(command.icon, isInBar ? Theme::Accent : Theme::TextMuted), command.keys);
+            command.caption, icon(command.icon, isInBar ? Theme::Accent : Theme::TextMuted), command.shortcut);
         if (isInBar)
             addToBar(button);
         else
@@ -44,13 +44,13 @@ MivoMenuBar::MivoMenuBar()
                 callout->close(false);
         });
     }
-    addToBar(moreButton);
+    addToBar(moreMenuButton);
     bar->addStretch(1);
     bar.attachTo(this);
 
     callout->arrowStyle = "top";
     callout->showTopCloseButton(true);
-    connect(moreButton, &QPushButton::clicked, this, [this] { callout->open(moreButton); });
+    connect(moreMenuButton, &QPushButton::clicked, this, [this] { callout->open(moreMenuButton); });
     EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { updateVisibleButtons(); });
 }
 
@@ -61,14 +61,14 @@ void MivoMenuBar::updateVisibleButtons()
     int count = 0;
     bool isAnyVisible = false;
     for (const auto &[command, button] : std::as_const(commandButtons)) {
-        const bool isShown = command->isVisible() && command->isEnabled();
+        const bool isShown = command->isVisible() && command->isTargetAvailable();
         button->setVisible(isShown);
         isAnyVisible |= isShown;
         if (command->menuPosition != Command::MenuBar && isShown) {
-            moreGrid->addWidget(button, count / moreMenuColumns, count % moreMenuColumns);
+            moreMenuLayout->addWidget(button, count / moreMenuColumns, count % moreMenuColumns);
             ++count;
         }
     }
-    moreButton->setVisible(count > 0);
+    moreMenuButton->setVisible(count > 0);
     setVisible(isAnyVisible);
 }

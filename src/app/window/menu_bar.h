@@ -21,7 +21,7 @@ private:
     void updateVisibleButtons();
 
     CalloutPanel *callout;
-    QGridLayout *moreGrid;
-    QPushButton *moreButton;
+    QGridLayout *moreMenuLayout;
+    QPushButton *moreMenuButton;
     QList<QPair<const Command *, QPushButton *>> commandButtons;
 };

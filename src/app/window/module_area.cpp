@@ -113,7 +113,7 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
     auto &clients = screensByKey[key];
     // Prefers the screen in which this record is still open. Otherwise, uses one without an unfinished record.
     for (const auto id : {trayItemId, Num()})
-        if (const auto found = std::ranges::find(clients, id, &HistroyClient::unsavedTrayItemId);
+        if (const auto found = std::ranges::find(clients, id, &HistroyClient::unsavedRecordTrayId);
             found != clients.end())
             return *found;
     const auto screen = std::find_if(screenDefinitions.begin(), screenDefinitions.end(),
@@ -134,7 +134,7 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
     const auto open = [this, key, data, isReopened] {
         const auto *closedScreen = currentScreen;
         closeCurrentScreen();
-        const bool isFinished = isReopened && !closedScreen->unsavedTrayItemId().isSet();
+        const bool isFinished = isReopened && !closedScreen->unsavedRecordTrayId().isSet();
         // Unless the previous record is still unsaved, "Back" shouldn't return to it: the new one takes its place in
         // the history.
         history.resize(isFinished ? historyPosition : historyPosition + 1);
@@ -291,14 +291,14 @@ void openClient(const QString &key, const QVariant &data)
         screenArea->openView(key, data);
 }
 
-bool hasClient(const QString &key) { return screenArea && screenArea->hasScreen(key); }
+bool hasScreen(const QString &key) { return screenArea && screenArea->hasScreen(key); }
 
 QLatin1String screenPreferredByHotel(QLatin1String screen)
 {
     const auto onePageScreen = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
                                : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
                                                         : QLatin1String();
-    return hasClient(onePageScreen) && isOptionOn("reserve", "resrveSimple") ? onePageScreen : screen;
+    return hasScreen(onePageScreen) && isOptionOn("reserve", "resrveSimple") ? onePageScreen : screen;
 }
 
 MiddleContent *middleContent() { return screenArea; }

@@ -9,7 +9,7 @@
 class MiddleContent;
 
 // A screen in the main window, such as the check-in or the room list. It is created when the user first opens it.
-// Later, the same object is shown again, unless it still contains an unfinished record.
+// Later, the same object is shown again. If it still contains an unfinished record, a new object is created.
 class HistroyClient : public OCContainer
 {
     Q_OBJECT
@@ -42,7 +42,7 @@ public:
     virtual void saveToTray() {}
     // Returns the tray id of the unsaved record in this screen, if any. Such a screen is kept, because the tray can't
     // store all of its input. Other records open in a new screen.
-    virtual Num unsavedTrayItemId() const { return {}; }
+    virtual Num unsavedRecordTrayId() const { return {}; }
     // The user can search for a member with a keyboard shortcut on every screen. Returns what the screen does with the
     // selected member: "use" (as the guest), "account" (for the payment) or "list" (nothing).
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
@@ -133,7 +133,7 @@ private:
 namespace Views {
 void openClient(const QString &key, const QVariant &data = {});
 // Whether this version of the program has the screen. If not, buttons that open it are hidden.
-bool hasClient(const QString &key);
+bool hasScreen(const QString &key);
 // Some hotels use a simple form with a single page for new stays or reservations. For these hotels, returns that form
 // instead of the usual screen. All other screens are returned unchanged.
 QLatin1String screenPreferredByHotel(QLatin1String screen);

@@ -22,7 +22,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     , hiddenNoticesLabel(new QLabel)
 {
     noticeBar = this;
-    keepToastsAbove(this);
+    preventToastsFromCovering(this);
     setStyleClass(this, "notice");
     setStyleClass(hiddenNoticesLabel, "muted");
     text->setWordWrap(true);
@@ -48,7 +48,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     delayedUpdateTimer.setSingleShot(true);
     delayedUpdateTimer.setInterval(100);
     connect(&delayedUpdateTimer, &QTimer::timeout, this, &NoticeBar::scheduleUpdate);
-    callOnLanguageChange(this, [this] { updateContent(); });
+    callNowAndOnLanguageChange(this, [this] { updateContent(); });
 }
 
 void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Topic topic)

@@ -87,7 +87,7 @@ private:
         , text(new QLabel)
         , bar(new QProgressBar)
         , ok(new QPushButton)
-        , cancel(pushButton("cancelLabel", this, [this] { runButtonCallback(&ProgressView::cancel); }))
+        , cancel(createPushButton("cancelLabel", this, [this] { runButtonCallback(&ProgressView::cancel); }))
     {
         exemptFromClickQueue(this);
         setStyleClass(this, "card");

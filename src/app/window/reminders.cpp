@@ -36,10 +36,10 @@ QString auditWarningHours() { return SysOptionUtil::getSysOptionByCatalogItem("s
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
     , alarmTask(61, [this] { showDueAlarms(); })
-    , reportTask(1800, [this] { checkReportsAndVersion(); })
-    , auditOptionCheckTask(1, [this] { runAuditWarningTaskIfEnabled(); })
+    , reportAndVersionCheckTask(1800, [this] { checkReportsAndVersion(); })
+    , auditOptionCheckTask(1, [this] { tickAuditWarningTaskIfEnabled(); })
     , auditWarningTask(30, [this] { warnIfAuditOverdue(); })
-    , businessDayTask(30, [] { BusinessDay::fetchBusinessDate(); })
+    , businessDateFetchTask(30, [] { BusinessDay::fetchBusinessDate(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::sharedSettingReceived, this,
             &Reminders::showSharedSettingOffer);
@@ -95,18 +95,18 @@ void Reminders::showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &se
 void Reminders::start()
 {
     alarmTask.start();
-    reportTask.start();
+    reportAndVersionCheckTask.start();
     auditOptionCheckTask.start();
-    businessDayTask.start();
+    businessDateFetchTask.start();
     bizDateNotifier = DateUtils::bizDate.addNotifier([this] { handleNewBusinessDay(); });
 }
 
 void Reminders::stop()
 {
     alarmTask.stop();
-    reportTask.stop();
+    reportAndVersionCheckTask.stop();
     auditOptionCheckTask.stop();
-    businessDayTask.stop();
+    businessDateFetchTask.stop();
     bizDateNotifier = {};
     shownAlarmTimes.clear();
 }
@@ -184,7 +184,7 @@ void Reminders::openReportRebuild(bool letsUserChoose)
         showMissingFeatureMessage("handle_report_again");
 }
 
-void Reminders::runAuditWarningTaskIfEnabled()
+void Reminders::tickAuditWarningTaskIfEnabled()
 {
     const auto hours = auditWarningHours();
     if (!hours.isNull() && hours != "0")
@@ -225,7 +225,7 @@ void Reminders::handleNewBusinessDay()
 
 void Reminders::showLoginReminders()
 {
-    for (const auto &offer : SealedStore::loadAll(hotelStorePath("offered settings"))) {
+    for (const auto &offer : SealedStore::loadValuesOfOwner(hotelStorePath("offered settings"))) {
         const auto text = [&](const char *field) { return value(offer, field).toString(); };
         showSharedSettingOffer({{}, text("key"), {}, text("value")}, text("workStation"));
     }

@@ -38,13 +38,13 @@ private:
     void showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
     void checkReportsAndVersion();
     // Called every second. Runs auditWarningTask only if the hotel has turned on the warning.
-    void runAuditWarningTaskIfEnabled();
+    void tickAuditWarningTaskIfEnabled();
     void warnIfAuditOverdue();
     void handleNewBusinessDay();
     void openReportRebuild(bool letsUserChoose);
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
-    PeriodicTask alarmTask, reportTask, auditOptionCheckTask, auditWarningTask, businessDayTask;
+    PeriodicTask alarmTask, reportAndVersionCheckTask, auditOptionCheckTask, auditWarningTask, businessDateFetchTask;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
     QPointer<QWidget> rebuildWindow;
     QPropertyNotifier bizDateNotifier;

@@ -144,14 +144,14 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     });
     connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this,
             [] { DayUseShow::getInstance().getDayUseRoomList(); });
-    callOnLanguageChange(this, [this] { refreshTime(); });
+    callNowAndOnLanguageChange(this, [this] { refreshTime(); });
 }
 
 void TopContent::opened()
 {
     trainingLabel->setVisible(LoadConfig::isTrain);
     about->setVisible(!LoadConfig::isTrain);
-    mailButton->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
+    mailButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, contextWhileOpen(), [this] { refreshTime(); });
     EventLocator::listen(EventTypes::DAYUSECHANGE, contextWhileOpen(), [this] { updateDayUseNotice(); });
     refreshTime();

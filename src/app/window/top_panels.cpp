@@ -18,7 +18,7 @@ UserMenu::UserMenu(QWidget *button)
     arrowStyle = "top";
     showTopCloseButton(false);
     const auto makeEntry = [this](const char *key, const MainWindowHooks::OpenPanelAt &open) {
-        auto *entry = makeClosingActionButton(key, [open] { open(nullptr); });
+        auto *entry = createMenuItemButton(key, [open] { open(nullptr); });
         if (!open)
             entry->hide();
         return entry;
@@ -33,7 +33,7 @@ HelpPanel::HelpPanel(QWidget *button)
     , version(new QLabel)
     , description(new QLabel)
     , descriptionArea(makeFittingScrollArea(description))
-    , versionHistoryButton(pushButton("history_version", this, [] {
+    , versionHistoryButton(createPushButton("history_version", this, [] {
         openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
     }))
 {

@@ -29,7 +29,7 @@ const QList<TrayData> &TrayManager::trayStack()
         trayItems.clear();
         storedItemVersions.clear();
         if (!storePath.isEmpty()) {
-            for (const auto &storedItem : SealedStore::loadAll(storePath))
+            for (const auto &storedItem : SealedStore::loadValuesOfOwner(storePath))
                 trayItems.append(toRecord<TrayData>(storedItem));
             storedItemVersions = SealedStore::valueVersions(storePath);
         }
@@ -138,7 +138,7 @@ void TrayManager::removeAllTray()
 QString TrayManager::screenFor(const TrayData &item)
 {
     const auto usualScreen = item.isResrv ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
-    return Views::hasClient(item.screen) ? item.screen : usualScreen;
+    return Views::hasScreen(item.screen) ? item.screen : usualScreen;
 }
 
 void TrayManager::openItem(const TrayData &item) { Views::openClient(screenFor(item), QVariant::fromValue(item)); }

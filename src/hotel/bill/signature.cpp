@@ -34,7 +34,7 @@ const PageItem *findSignatureItem(const ReportPages &report)
 // other.
 void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureCallback &stored)
 {
-    auto bill = newHotelRecord<MasterBill>();
+    auto bill = createRecordWithHotelIds<MasterBill>();
     bill.accnt = anchor["serviceId"];
     bill.billType = anchor.extraFlagIndex() == 20   ? "register_bill"
                     : anchor.extraFlagIndex() == 21 ? "account_bill"

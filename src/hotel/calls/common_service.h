@@ -4,7 +4,7 @@
 #include "remote/remote.h"
 
 // Queries that the server stores under a name, for example "list_hmaster_f" for the house accounts. `condition` is an
-// SQL condition on the columns of the result. To prevent SQL injection, pass user input through sqlLiteral() or
+// SQL condition on the columns of the result. To prevent SQL injection, pass user input through quoteSqlText() or
 // bindSqlValues().
 namespace FCommonFacadeService {
 inline constexpr auto destination = "superFCommonFacadeService";

@@ -17,7 +17,7 @@
 
 RECORDS(PendingRequest)
 
-std::chrono::seconds PendingRequest::maxDeliveryTime = std::chrono::minutes(2);
+std::chrono::seconds PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::minutes(2);
 
 // Returns the path of the hotel's data in the local store. It contains the hotel's code, because hotels on different
 // servers may have the same ids.
@@ -34,7 +34,7 @@ static QString makeStorePath(const QStringList &prefix, const QStringList &suffi
     static QSet<QString> movedPaths;
     if (UserManager::getUser() && !movedPaths.contains(pathWithoutCode)) {
         movedPaths.insert(pathWithoutCode);
-        SealedStore::changeOwner(pathWithoutCode, path);
+        SealedStore::moveValuesToOwner(pathWithoutCode, path);
     }
     return path;
 }
@@ -90,7 +90,7 @@ QList<PendingRequest> PendingRequest::find(const Fault &fault)
 
 QList<PendingRequest> PendingRequest::all()
 {
-    return toRecords<PendingRequest>(SealedStore::loadAll(hotelStorePath("underway")));
+    return toRecords<PendingRequest>(SealedStore::loadValuesOfOwner(hotelStorePath("underway")));
 }
 
 void PendingRequest::save() const
@@ -101,7 +101,7 @@ void PendingRequest::save() const
 void PendingRequest::saveBeforeSending()
 {
     sentAt = QDateTime::currentDateTime();
-    until = sentAt.addSecs(LoadConfig::requestTimeout + maxDeliveryTime.count());
+    until = sentAt.addSecs(LoadConfig::requestTimeout + maxTransitTimeAfterDisconnect.count());
     program = QCoreApplication::applicationPid();
     if (user.isEmpty())
         user = UserManager::getUserCode();
@@ -158,7 +158,8 @@ void PendingRequest::handleLostReply(const Fault &fault) const
                               auto current = find(sent.subject);
                               if (!current || current->isDone || current->sentAt != sent.sentAt)
                                   return;
-                              current->until = QDateTime::currentDateTime().addSecs(maxDeliveryTime.count());
+                              current->until =
+                                  QDateTime::currentDateTime().addSecs(maxTransitTimeAfterDisconnect.count());
                               current->save();
                           }});
 }
@@ -206,7 +207,7 @@ void PendingRequest::markDoneWithoutReply() const
     completedRequest.save();
 }
 
-void PendingRequest::archive() const
+void PendingRequest::saveArchivedCopy() const
 {
     auto archivedRequest = *this;
     // The time makes the new subject unique, because several requests for the same subject may be archived.
@@ -222,7 +223,7 @@ void PendingRequest::archiveSettlementPayment() const
     completedRequest.key.clear(); // so that the next payment of the same amount doesn't count as a duplicate
     completedRequest.isDone = true;
     completedRequest.sentAt = completedRequest.foundAt = QDateTime::currentDateTime();
-    completedRequest.archive();
+    completedRequest.saveArchivedCopy();
 }
 
 Callback<Fault> PendingRequest::withRetry(const Callback<Fault> &failed, const std::function<void()> &retry)
@@ -302,7 +303,7 @@ static QDateTime latestRequestArrivalTime(const PendingRequest &sent)
     static const auto firstCheck = QDateTime::currentDateTime();
     const bool hasSenderExited = sent.program > 0 && !isMivoProcess(sent.program);
     const auto latestArrivalAfterExit =
-        std::max(sent.sentAt, firstCheck).addSecs(PendingRequest::maxDeliveryTime.count());
+        std::max(sent.sentAt, firstCheck).addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count());
     return hasSenderExited ? std::min(sent.until, latestArrivalAfterExit) : sent.until;
 }
 
@@ -373,7 +374,7 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
 // unreachable for long.
 Fault PendingRequest::createAlreadySentFault(const PendingRequest &next) const
 {
-    const bool isRecent = !isFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
+    const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
     auto fault =
         makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
     fault.extendedData["isEarlier"] = true;
@@ -397,7 +398,7 @@ Callback<Fault> PendingRequest::createEarlierResendHandler(const Callback<Fault>
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
                 // For a duplicate, the message has a button "2 × 100.00" that sends both.
-                if (fault.resendEarlierRequest && !isDuplicateFault(fault))
+                if (fault.resendEarlierRequest && !isDuplicateOfEarlierRequest(fault))
                     fault.resendEarlierRequestAndRetry = fault.resendEarlierRequest;
                 reportFault(fault);
             }};
@@ -406,7 +407,7 @@ Callback<Fault> PendingRequest::createEarlierResendHandler(const Callback<Fault>
 Callback<Fault> PendingRequest::withNotSentNote(const Callback<Fault> &reportFault) const
 {
     return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
-                if (isAboutEarlierRequest(fault) && !isDuplicateFault(fault))
+                if (isAboutEarlierRequest(fault) && !isDuplicateOfEarlierRequest(fault))
                     fault.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_unsent"), unsent);
                 reportFault(fault);
             }};
@@ -447,7 +448,7 @@ Fault PendingRequest::mergeFaults(const QList<Fault> &faults)
     return merged;
 }
 
-QDateTime newTimestamp()
+QDateTime createUniqueTimestamp()
 {
     static QDateTime previousTimestamp;
     const auto now = DateUtils::toServerTime(QDateTime::currentDateTime());

@@ -25,8 +25,8 @@ inline constexpr QLatin1String Meal{"meal of "};
 //     false   set      The reply was lost, but a search on the server has found the result. The user doesn't know yet.
 //     true    unset    The request is complete. The user may enter the same content again.
 //     true    set      Complete without a reply. If the user enters the same content again, this may be a mistake.
-// The store keeps one request for each subject, so the next one overwrites it. If it is still needed, archive() saves a
-// copy first. The fields are stored under their names, so these must not change.
+// The store keeps one request for each subject, so the next one overwrites it. If it is still needed,
+// saveArchivedCopy() saves a copy first. The fields are stored under their names, so these must not change.
 struct PendingRequest : Record
 {
     Q_GADGET
@@ -78,9 +78,9 @@ struct PendingRequest : Record
     bool isSameRequest(const PendingRequest &other) const;
     // Compares this copy with the store. Returns false if the request was processed, discarded or sent again since.
     bool isStillPending() const;
-    bool isFoundOnServer() const { return foundAt.isValid(); }
+    bool wasFoundOnServer() const { return foundAt.isValid(); }
     // Whether the server has processed the request, even if the reply was lost.
-    bool isProcessed() const { return isDone || isFoundOnServer(); }
+    bool isProcessed() const { return isDone || wasFoundOnServer(); }
     // Marks the request as processed, so that old copies of it aren't sent again. An archived request is deleted
     // instead, because it was only stored until the user was informed.
     void markDone() const;
@@ -88,7 +88,7 @@ struct PendingRequest : Record
     // counts as a duplicate if it is entered again.
     void markDoneWithoutReply() const;
     // Saves a copy under a subject of its own, because the next request for this subject overwrites the original.
-    void archive() const;
+    void saveArchivedCopy() const;
     // If this payment was made to settle certain account lines, archives it. The next payment for these lines only has
     // to pay the rest, and both payments together settle them.
     void archiveSettlementPayment() const;
@@ -98,7 +98,7 @@ struct PendingRequest : Record
     bool isClaimed() const;
 
     // A request may still reach the server for this long after its connection was closed.
-    static std::chrono::seconds maxDeliveryTime;
+    static std::chrono::seconds maxTransitTimeAfterDisconnect;
     // Whether the request may still arrive on the server. Until then, it must not be sent again.
     bool mayBeInTransit() const;
     // Returns a copy whose field `last` is the highest id in `rows`. Call before sending a request that creates a
@@ -132,7 +132,10 @@ struct PendingRequest : Record
     // Whether the fault is about an earlier request for the same subject, and not about the one that has failed.
     static bool isAboutEarlierRequest(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
     // Whether the request that has failed has the same content as the earlier one.
-    static bool isDuplicateFault(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
+    static bool isDuplicateOfEarlierRequest(const Fault &fault)
+    {
+        return fault.extendedData.value("isTypedAgain").toBool();
+    }
     // Returns a fault for `next`, which tells the user that the server already has this earlier request. `next` counts
     // as a duplicate if the same user has entered the same content again within ten minutes.
     Fault createAlreadySentFault(const PendingRequest &next) const;
@@ -148,9 +151,9 @@ struct PendingRequest : Record
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadySentFault(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
-    static bool isAlreadySentDuplicateFault(const Fault &fault)
+    static bool isDuplicateOfProcessedRequest(const Fault &fault)
     {
-        return isAlreadySentFault(fault) && isDuplicateFault(fault);
+        return isAlreadySentFault(fault) && isDuplicateOfEarlierRequest(fault);
     }
     // Returns a fault that says that the outcome of this request is unknown, because the search for its result has
     // failed with `fault`. No other request for the subject is sent until the outcome is known. `isEarlier`: the user
@@ -180,7 +183,7 @@ struct PendingRequest : Record
 
 // Returns the server's time. Each result is at least one second later than the previous one, so that two equal postings
 // have different times.
-QDateTime newTimestamp();
+QDateTime createUniqueTimestamp();
 
 // Paths in the local store: the first is shared by all users of the hotel, the second belongs to the logged-in user.
 QString hotelStorePath(const char *what);

@@ -10,17 +10,17 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
     if (earlier->isDone && canUpdate)
         return SendDecision::Send;
     // The reply to the earlier request got lost, so the user may have entered the same content again by mistake.
-    const bool mayBeDuplicate = earlier->isFoundOnServer() && earlier->key == request.key;
+    const bool mayBeDuplicate = earlier->wasFoundOnServer() && earlier->key == request.key;
     if (earlier->isProcessed() && !mayBeDuplicate && !canUpdate)
-        return earlier->isFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
+        return earlier->wasFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
     // Without the claim, the earlier request is being sent or checked at this moment.
     if (!earlier->isDone && !hasClaim)
         return SendDecision::ReportEarlierRequest;
     return canUpdate ? SendDecision::FindResult : SendDecision::ClarifyEarlierRequest;
 }
 
-static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callback<> &done,
-                        const Callback<Fault> &failed)
+static void sendRequestOnce(SendOnce<bool> once, const SendChange &send, const Callback<> &done,
+                            const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     once.send = [=](const Callback<bool> &requestDone, const Callback<Fault> &requestFailed) {
@@ -45,13 +45,13 @@ void sendChangeOnce(const PendingRequest &request, const SendChange &send, const
 {
     auto once = makeSendOnce(find);
     once.request = request;
-    runSendOnce(once, send, done, failed);
+    sendRequestOnce(once, send, done, failed);
 }
 
 void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchSimilarRecords &fetchCandidates,
                       const Callback<> &done, const Callback<Fault> &failed)
 {
-    runSendOnce({.request = request, .fetchSimilarRecords = fetchCandidates}, send, done, failed);
+    sendRequestOnce({.request = request, .fetchSimilarRecords = fetchCandidates}, send, done, failed);
 }
 
 QList<const RequestKind *> &RequestKind::all()

@@ -91,7 +91,7 @@ public:
         case SendDecision::Send:
             return sendWithoutChecking(finish, failed);
         case SendDecision::ArchiveEarlierAndSend:
-            earlier->archive();
+            earlier->saveArchivedCopy();
             return sendWithoutChecking(finish, failed);
         case SendDecision::ReportEarlierRequest:
             return failed(earlier->createPendingFault());
@@ -134,9 +134,9 @@ public:
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
-        findResultOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
-                         earlier.isProcessed() ? createDiscardHandler(earlier, next) : failed,
-                         {owner(), reportUnverified});
+        findResultOnServerOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
+                                 earlier.isProcessed() ? createDiscardHandler(earlier, next) : failed,
+                                 {owner(), reportUnverified});
     }
 
     // Call before changing the same record without SendOnce. Calls `proceed` if no request for the subject is pending.
@@ -224,10 +224,10 @@ private:
             updateExistingRecord ? updateExistingRecord(found, saved, failed) : saved(found);
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
-        const bool wasFound = earlier.isFoundOnServer() && !updateExistingRecord;
-        findResultOrFail(earlier, {owner(), finish}, earlier.createEditedRetryFault(request),
-                         wasFound ? createDiscardHandler(earlier, sendAgain) : failed, {owner(), reportUnverified},
-                         true);
+        const bool wasFound = earlier.wasFoundOnServer() && !updateExistingRecord;
+        findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createEditedRetryFault(request),
+                                 wasFound ? createDiscardHandler(earlier, sendAgain) : failed,
+                                 {owner(), reportUnverified}, true);
     }
 
     // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
@@ -266,9 +266,9 @@ private:
         const auto finish = [waiting](const Answer &answer) { std::exchange(*waiting, Callback<Answer>())(answer); };
         const auto searchOrFail = [=, *this](const Fault &fault) {
             if (const auto done = std::exchange(*waiting, Callback<Answer>()))
-                findAfterFault(sent, fault, done, failed);
+                findResultAfterFault(sent, fault, done, failed);
         };
-        if (BackgroundScope::current() && !sent.onPhone)
+        if (BackgroundCallScope::current() && !sent.onPhone)
             pollWhileWaiting(sent, waiting);
         const CallRecorder recorder;
         send({owner(), finish}, {owner(), searchOrFail});
@@ -277,8 +277,8 @@ private:
 
     // Call if the request has failed. Searches the server for the result, unless the fault shows that the request
     // wasn't processed.
-    void findAfterFault(const PendingRequest &sent, const Fault &fault, const Callback<Answer> &found,
-                        const Callback<Fault> &failed) const
+    void findResultAfterFault(const PendingRequest &sent, const Fault &fault, const Callback<Answer> &found,
+                              const Callback<Fault> &failed) const
     {
         if (PendingRequest::isCertainlyNotProcessed(fault)) {
             sent.discard();
@@ -289,9 +289,9 @@ private:
         const bool hasArrived = fault.kind == Fault::Server && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
         const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
-        findResultOrFail(current, found,
-                         hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault(), failed,
-                         {owner(), reportUnverified}, true);
+        findResultOnServerOrFail(current, found,
+                                 hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault(),
+                                 failed, {owner(), reportUnverified}, true);
     }
 
     // For requests in the background: searches the server for the result at regular intervals until the reply arrives.
@@ -313,9 +313,9 @@ private:
     // Searches the server for the result of `sent`. Calls `found` with it, or `failed` with `notFoundFault` if the
     // server has no result, or `searchFailed` if the server can't be asked. `warnIfNoCreator`: warns the user if the
     // record that was found names no creator, because a colleague may have created it.
-    void findResultOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &notFoundFault,
-                          const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
-                          bool warnIfNoCreator = false) const
+    void findResultOnServerOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &notFoundFault,
+                                  const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
+                                  bool warnIfNoCreator = false) const
     {
         findRequestResult(sent,
                           {owner(),

@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "remote/service.h"
 
-QString sqlLiteral(const QString &text)
+QString quoteSqlText(const QString &text)
 {
     QString literal(1, u'\'');
     for (const QChar c : text) {
@@ -35,13 +35,13 @@ static QString formatSqlValue(const QVariant &value)
     case QMetaType::ULongLong:
         return value.toString();
     case QMetaType::QDateTime:
-        return value.toDateTime().isValid() ? sqlLiteral(DateUtils::format(value, "YYYY-MM-DD JJ:NN:SS")) : null;
+        return value.toDateTime().isValid() ? quoteSqlText(DateUtils::format(value, "YYYY-MM-DD JJ:NN:SS")) : null;
     }
     if (value.typeId() == QMetaType::Double || value.metaType() == QMetaType::fromType<Num>()) {
         const Num number = value.value<Num>();
         return std::isfinite(number.toDouble()) ? number.toString() : null;
     }
-    return sqlLiteral(value.toString());
+    return quoteSqlText(value.toString());
 }
 
 QString bindSqlValues(QStringView text, const QVariantList &values)

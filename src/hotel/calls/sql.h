@@ -5,7 +5,7 @@
 // Builds SQL text for the server. To prevent SQL injection, user input must always pass through these functions.
 
 // Returns the text in single quotes, with quotes doubled and without backslashes and control characters.
-QString sqlLiteral(const QString &text);
+QString quoteSqlText(const QString &text);
 
 // Replaces each "?" with a value: texts as literals, numbers bare, dates as 'YYYY-MM-DD hh:mm:ss', lists as items
 // separated by commas for "IN (?)". Unset values and empty lists become NULL, which equals nothing.

@@ -36,8 +36,8 @@ void fetchPostedSale(const PendingRequest &sent, const Callback<std::optional<QS
                                              failed);
 }
 
-const SendOnce<QString> saleRequestSender{.findResultOnServer = fetchPostedSale};
-const RequestKind saleRequestKind(saleRequestSubjectPrefix, RequestKind::NoAccount, saleRequestSender);
+const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchPostedSale};
+const RequestKind saleRequestRecovery(saleRequestSubjectPrefix, RequestKind::NoAccount, pendingSaleChecker);
 
 } // namespace
 
@@ -129,7 +129,7 @@ QString ArticleSale::validationError() const
 
 void ArticleSale::ensureNoPendingDuplicate(const Callback<> &proceed, const Callback<Fault> &failed) const
 {
-    saleRequestSender.ensureNoPendingRequest(saleRequestSubjectPrefix + totalPrice().toString(), proceed, failed);
+    pendingSaleChecker.ensureNoPendingRequest(saleRequestSubjectPrefix + totalPrice().toString(), proceed, failed);
 }
 
 Account ArticleSale::createChargeLine() const
@@ -215,10 +215,10 @@ ArticleSale ArticleSale::fromSalesListRows(const QVariantList &closedRows, const
         const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
         if (fieldText("closeId") != closeId)
             continue;
-        sale.soldAt = value(row, "genDate").toDateTime();
+        sale.saleTime = value(row, "genDate").toDateTime();
         if (fieldText("item").isEmpty()) {
             for (const auto &[shownText, newText] :
-                 {std::pair(&sale.taNo, fieldText("taNo")), {&sale.remark, displayRemark(row)}})
+                 {std::pair(&sale.taNo, fieldText("taNo")), {&sale.remark, reasonAndRemarkText(row)}})
                 if (!newText.isEmpty())
                     *shownText += (shownText->isEmpty() ? "" : "  ") + newText;
             Account line;

@@ -27,7 +27,7 @@ struct ArticleSale
     QString taNo, remark;
     bool hasGeneratedVoucherNumber = false; // the voucher number is generated, not entered by the user
     QString closeId;                        // the settlement's number; only set if the sale was already posted
-    QDateTime soldAt;
+    QDateTime saleTime;
 
     // The account to which all sales are posted; unset if the hotel hasn't configured one.
     static Num salesAccount();

@@ -43,7 +43,7 @@ PosSt parseTerminalRemark(const QString &remark)
 }
 
 // Sets the fields that the terminal needs to find an earlier pre-authorisation.
-void setHoldReference(PosSt &st, const Accredit &hold)
+void setPreAuthorisationReference(PosSt &st, const Accredit &hold)
 {
     st.authNo = hold.authNo;
     st.referNo = hold.curExchgNo;
@@ -111,7 +111,7 @@ CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
         payment.line->taDescript = code->descript;
         payment.line->taDescriptEn = code->descriptEn;
     }
-    setHoldReference(*payment.st, hold);
+    setPreAuthorisationReference(*payment.st, hold);
     return payment;
 }
 
@@ -183,7 +183,7 @@ CardPayment CardPayment::makeHoldRelease(const Accredit &hold)
 {
     auto payment = makeHold(hold);
     payment.operation = "creditCardAuthorizationCancel";
-    setHoldReference(*payment.st, hold);
+    setPreAuthorisationReference(*payment.st, hold);
     return payment;
 }
 

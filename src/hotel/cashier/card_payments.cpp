@@ -25,7 +25,10 @@ QString slipStorePath() { return hotelStorePath("card slips"); }
 QString accountBySlipStorePath() { return hotelStorePath("paid by card"); }
 QString unseenPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
-QList<CardPayment> pendingPayments() { return toRecords<CardPayment>(SealedStore::loadAll(pendingPaymentStorePath())); }
+QList<CardPayment> pendingPayments()
+{
+    return toRecords<CardPayment>(SealedStore::loadValuesOfOwner(pendingPaymentStorePath()));
+}
 
 bool isPaymentLocked(const CardPayment &payment)
 {
@@ -502,7 +505,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
 void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
 {
     if (isPosted && payment.line)
-        Deposits::storeLateCardPayment(payment.settled, *payment.line, payment.user);
+        Deposits::storeCardPaymentForRecovery(payment.settled, *payment.line, payment.user);
     Q_EMIT pendingPaymentResolved(payment, isPosted);
 }
 
@@ -546,11 +549,11 @@ void CardPayments::linkPaymentsToSettlement(const QList<CardPayment> &payments, 
 {
     for (const auto &payment : payments)
         storeSlipAndHoldIds(payment, closeId);
-    discardPayments(payments);
+    deleteStoredPayments(payments);
     sendSettlementNumbers();
 }
 
-void CardPayments::discardPayments(const QList<CardPayment> &payments)
+void CardPayments::deleteStoredPayments(const QList<CardPayment> &payments)
 {
     for (const auto &payment : payments) {
         SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);

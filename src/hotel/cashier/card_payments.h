@@ -74,7 +74,7 @@ public:
     void linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
     void linkPaymentsToSettlement(const QList<CardPayment> &payments, Num closeId);
     // To be called if the user cancels a sale: deletes its stored payments and their refunds.
-    void discardPayments(const QList<CardPayment> &payments);
+    void deleteStoredPayments(const QList<CardPayment> &payments);
     // Links a slip with a card payment that was already posted, because the guest has signed it later.
     void attachSignedSlip(const Account &line, const QString &slip, const Callback<> &done,
                           const Callback<CardPaymentError> &failed);

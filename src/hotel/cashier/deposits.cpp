@@ -44,7 +44,7 @@ using FoundLineCallback = Callback<std::optional<Num>>;
 
 // Finds a payment in the guest's account. Returns no lines if it wasn't posted or was reversed, and several lines if it
 // was split.
-QList<Account> findPostedLines(const QList<Account> &folio, const Account &wanted, const PendingRequest &sent)
+QList<Account> findLinesOfPayment(const QList<Account> &folio, const Account &wanted, const PendingRequest &sent)
 {
     const auto amountOf = [](const Account &line) { return line.pay + line.charge; };
     const auto amount = amountOf(wanted);
@@ -70,7 +70,7 @@ void fetchPostedLine(const PendingRequest &sent, const Account &line, const Foun
 {
     auto *login = UserManager::sessionContext();
     const auto findLine = [=](const QList<Account> &lines) {
-        const auto posted = findPostedLines(lines, line, sent);
+        const auto posted = findLinesOfPayment(lines, line, sent);
         if (posted.isEmpty())
             return found({});
         assignVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
@@ -113,8 +113,8 @@ void fetchPostedPayment(const PendingRequest &sent, const FoundLineCallback &fou
     AccountFacadeService::getLastScan({}, line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
 }
 
-const SendOnce<Num> paymentRequestSender{.findResultOnServer = fetchPostedPayment};
-const RequestKind paymentRequestKind("payment ", RequestKind::Guest, paymentRequestSender);
+const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPayment};
+const RequestKind paymentRequestKind("payment ", RequestKind::Guest, pendingPaymentChecker);
 
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
 // have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
@@ -126,7 +126,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.subject = paymentRequestSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
     // Cash and cheques have another code after the check-in, so `key` contains their name instead.
-    const auto paymentName = LocalDBUtil::cashOrChequeName(code);
+    const auto paymentName = LocalDBUtil::cashOrChequeKind(code);
     QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
                     amount.toString(), record.cardNo};
     if constexpr (std::is_same_v<T, Account>)
@@ -172,7 +172,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const PaymentInput &paymen
 {
     const auto &[code, amount, cardNo, authNo, bank, remark, taNo, startedAt, memberCard, memberCardId, payer] =
         payment;
-    auto line = newHotelRecord<Account>();
+    auto line = createRecordWithHotelIds<Account>();
     line.accnt = stay.masterBase.id;
     line.subaccnt = 0;
     line.rmno = stay.masterBase.rmno;
@@ -203,7 +203,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const PaymentInput &paymen
 
 Accredit Deposits::toHold(const FMasterDto &stay, const PaymentInput &payment)
 {
-    auto held = newHotelRecord<Accredit>();
+    auto held = createRecordWithHotelIds<Accredit>();
     held.accnt = stay.masterBase.id;
     held.accntType = "F";
     held.taCode = payment.code.code;
@@ -260,9 +260,9 @@ QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<A
 {
     QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {
-        if (!containsAllLines(chosen, sent.settled) || (sent.isDone && !sent.isFoundOnServer()) || sent.isClaimed())
+        if (!containsAllLines(chosen, sent.settled) || (sent.isDone && !sent.wasFoundOnServer()) || sent.isClaimed())
             continue;
-        const auto lines = findPostedLines(open, toRecord<Account>(value(sent.what, "payment")), sent);
+        const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
             continue;
         assignVoucherNumber(lines[0], {});
@@ -276,7 +276,7 @@ QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<A
     return recoveredLines;
 }
 
-void Deposits::storeLateCardPayment(const QString &settled, const Account &line, const QString &user)
+void Deposits::storeCardPaymentForRecovery(const QString &settled, const Account &line, const QString &user)
 {
     PendingRequest sent;
     sent.subject = paymentRequestSubject(line.accnt);
@@ -338,6 +338,6 @@ void Deposits::ensureNoPendingPayment(const QList<Num> &accounts, const Callback
     if (accounts.isEmpty())
         return proceed();
     const auto checkRemainingAccounts = [=] { ensureNoPendingPayment(accounts.mid(1), proceed, failed); };
-    paymentRequestSender.ensureNoPendingRequest(paymentRequestSubject(accounts.first()),
-                                                {UserManager::sessionContext(), checkRemainingAccounts}, failed);
+    pendingPaymentChecker.ensureNoPendingRequest(paymentRequestSubject(accounts.first()),
+                                                 {UserManager::sessionContext(), checkRemainingAccounts}, failed);
 }

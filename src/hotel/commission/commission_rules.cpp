@@ -50,8 +50,8 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
 
-void CommissionTransition::applyToRecords(const QList<CmsList> &records, const Callback<> &done,
-                                          const Callback<Fault> &failed) const
+void CommissionTransition::saveNewStateOfRecords(const QList<CmsList> &records, const Callback<> &done,
+                                                 const Callback<Fault> &failed) const
 {
     const auto saveWithNewState = [=, to = newState] {
         auto changedRecords = records;

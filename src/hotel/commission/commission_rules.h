@@ -11,7 +11,7 @@ inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"}
 }
 
 // A command that changes the state of commission records, such as auditing or deleting them. The state Paid isn't set
-// by applyToRecords(), but by the server when it receives the payment.
+// by saveNewStateOfRecords(), but by the server when it receives the payment.
 struct CommissionTransition
 {
     const char *caption, *icon;
@@ -30,7 +30,8 @@ struct CommissionTransition
         return !sta.isEmpty() && QLatin1String(previousStates).contains(sta);
     }
     // Saves the records with the new state. Fails if a colleague has changed one of them since it was shown.
-    void applyToRecords(const QList<CmsList> &records, const Callback<> &done, const Callback<Fault> &failed) const;
+    void saveNewStateOfRecords(const QList<CmsList> &records, const Callback<> &done,
+                               const Callback<Fault> &failed) const;
 };
 
 namespace CommissionRule {

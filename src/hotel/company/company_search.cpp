@@ -72,7 +72,7 @@ void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
     const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
     if (knownName != id || !help || help->translateSql.trimmed().isEmpty())
         return name(knownName == id ? QString() : knownName);
-    const BackgroundScope backgroundScope({name, [name](const Fault &) { name({}); }});
+    const BackgroundCallScope backgroundScope({name, [name](const Fault &) { name({}); }});
     CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
                                     {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
 }

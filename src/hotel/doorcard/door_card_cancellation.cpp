@@ -154,7 +154,7 @@ void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
 
 void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
-    if (cardSettings.reducesSelectedGuestCardCount && !selected)
+    if (cardSettings.cancellationReducesCardCount && !selected)
         return showMessage("door_card_select");
     const auto token = beginOperation();
     if (!token)
@@ -164,9 +164,9 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
     encoder.sendCommand(createEncoderCommand("30"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
             return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
-        if (cardSettings.reducesSelectedGuestCardCount && selected->num.orZero() <= 0)
+        if (cardSettings.cancellationReducesCardCount && selected->num.orZero() <= 0)
             return showMessage("door_card_cancelled_unknown", "logout_card_success");
-        if (cardSettings.reducesSelectedGuestCardCount)
+        if (cardSettings.cancellationReducesCardCount)
             return recordCancellation(*selected, [=, this] {
                 Q_EMIT cardCountChangedBy(*selected, -1);
                 showMessage("door_card_uncounted", "logout_card_success");

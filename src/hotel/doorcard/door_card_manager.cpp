@@ -275,7 +275,7 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
                 return handleWriteFailure(batch, reply);
             auto job = CardJob(*batch);
             job.options.writesNewCards = job.options.writesNewCards && !std::exchange(*job.isWritten, true);
-            handleWrittenCard(job, reply, [=, this] { continueBatch(batch, reply); });
+            handleWrittenCard(job, reply, [=, this] { showResultAndContinue(batch, reply); });
         },
         [this, job = CardJob(*batch)](const EncoderReply &reply) {
             if (reply.isDone && !std::exchange(*job.isWritten, true))
@@ -302,7 +302,7 @@ void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderRep
 }
 
 // Shows the validity that the encoder has reported, then continues with the next card.
-void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &reply)
+void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const EncoderReply &reply)
 {
     const bool isLast = ++batch->currentCardIndex == batch->cards.size();
     const auto &card = batch->card;
@@ -340,9 +340,9 @@ void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, 
             SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
     }
     if (!reply.overwrittenUniqueFlag.isEmpty() && reply.overwrittenBegin.isValid() && reply.overwrittenEnd.isValid()) {
-        if (job.cardSettings.reducesSelectedGuestCardCount && card.num.orZero() > 0)
+        if (job.cardSettings.cancellationReducesCardCount && card.num.orZero() > 0)
             recordCancellation(card, [this, card] { Q_EMIT cardCountChangedBy(card, -1); });
-        else if (!job.cardSettings.reducesSelectedGuestCardCount)
+        else if (!job.cardSettings.cancellationReducesCardCount)
             recordCancellation(
                 createCancelledCardRecord(
                     {.rmno = card.rmno, .begin = reply.overwrittenBegin, .end = reply.overwrittenEnd}, reply.remark),

@@ -117,7 +117,7 @@ private:
     void determineLotNumber(const BatchPtr &batch);
     void writeCard(const BatchPtr &batch);
     void handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply);
-    void continueBatch(const BatchPtr &batch, const EncoderReply &reply);
+    void showResultAndContinue(const BatchPtr &batch, const EncoderReply &reply);
 
     // Records the card on the server, then calls `next`. If the encoder reports that the card opens another room than
     // intended, warns the user instead.

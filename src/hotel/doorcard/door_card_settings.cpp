@@ -48,7 +48,7 @@ DoorCardSettings DoorCardSettings::load()
     rules.lotNumberScope = settingText("doorcard_use_serial");
     rules.storesEncoderLotNumber = !rules.usesDirectEncoder && isSettingOn("doorcard_isNew");
     rules.reportsOverwrittenCard = !rules.usesDirectEncoder && settingText("doorcard_mode") == u"1";
-    rules.reducesSelectedGuestCardCount = !rules.usesDirectEncoder && isSettingOn("doorcard_noCard");
+    rules.cancellationReducesCardCount = !rules.usesDirectEncoder && isSettingOn("doorcard_noCard");
     rules.requiresCheckIn = !rules.usesDirectEncoder && isSettingOn("doorcard_checkIn");
     rules.allowsTemporaryCards = isSettingOn("doorcard_no_temporary");
     rules.allowsRewriting = rules.usesDirectEncoder && intSetting("doorcard_master_num_limit") == 0 &&

@@ -16,7 +16,7 @@ struct DoorCardSettings
     QString lotNumberScope; // "1" if each room counts its new cards; otherwise the hotel counts them together
     bool storesEncoderLotNumber = false; // the encoder generates the numbers, and they have to be stored
     bool reportsOverwrittenCard = false;
-    bool reducesSelectedGuestCardCount = false; // cancelling a card reduces the number of the selected guest's cards
+    bool cancellationReducesCardCount = false; // cancelling a card reduces the number of the selected guest's cards
     bool requiresCheckIn = false;
     bool allowsTemporaryCards = false; // allows cards for a room that has no guest
     bool allowsRewriting = false;      // existing cards can be written again, which doesn't change their number

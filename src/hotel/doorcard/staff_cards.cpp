@@ -35,7 +35,7 @@ void logStaffCard(const StaffCardKind &card, const DoorcardConfig &rules, const 
         return logged();
     const bool isMade = reply.operation == EncoderReply::Write;
     if (isMade) {
-        auto entry = newHotelRecord<DoorcardManagerLog>();
+        auto entry = createRecordWithHotelIds<DoorcardManagerLog>();
         entry.createUser = entry.modifyUser = UserManager::getUserCode();
         entry.createDatetime = entry.modifyDatetime = DateUtils::serverTime();
         entry.cardType = card.settingsCode;

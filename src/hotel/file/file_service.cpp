@@ -26,7 +26,7 @@ QUrl buildRequestUrl(const QString &operation, Server server, const Http::FormFi
 }
 
 template <class Result>
-Http::Options httpOptions(const TransferHandlers<Result> &transfer)
+Http::Options httpOptions(const TransferOptions<Result> &transfer)
 {
     return {.timeout = std::chrono::seconds(LoadConfig::requestTimeout), .progress = transfer.progress};
 }
@@ -41,7 +41,7 @@ QString uploadErrorText(const Http::Response &response)
 }
 
 Http::RunningRequest send(const QUrl &url, const QString &name, const QByteArray &content,
-                          const TransferHandlers<Num> &transfer)
+                          const TransferOptions<Num> &transfer)
 {
     return Http::postFile(url, name, content,
                           {UserManager::sessionContext(),
@@ -56,7 +56,7 @@ Http::RunningRequest send(const QUrl &url, const QString &name, const QByteArray
 }
 
 Http::RunningRequest uploadFile(const QString &operation, const QString &path, const UploadFile &file,
-                                const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel,
+                                const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
                                 bool needExtName)
 {
     QFile localFile(path);
@@ -84,7 +84,7 @@ Http::RunningRequest uploadFile(const QString &operation, const QString &path, c
 } // namespace
 
 Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
-                                                      const TransferHandlers<Num> &transfer)
+                                                      const TransferOptions<Num> &transfer)
 {
     Http::FormFields fields{{"a", "1"}};
     for (const auto &[name, value] : Http::FormFields{{"serviceName", file.serviceName},
@@ -102,20 +102,20 @@ Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content,
 }
 
 Http::RunningRequest saveUploadFileForSingle(const QString &path, const UploadFile &file,
-                                             const TransferHandlers<Num> &transfer,
-                                             const std::optional<HotelIds> &hotel, bool needExtName)
+                                             const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
+                                             bool needExtName)
 {
     return uploadFile("upload", path, file, transfer, hotel, needExtName);
 }
 
 Http::RunningRequest updateUploadFileForSingle(const QString &path, const UploadFile &file,
-                                               const TransferHandlers<Num> &transfer,
+                                               const TransferOptions<Num> &transfer,
                                                const std::optional<HotelIds> &hotel, bool needExtName)
 {
     return uploadFile("update", path, file, transfer, hotel, needExtName);
 }
 
-Http::RunningRequest downloadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer)
+Http::RunningRequest downloadFile(const QString &fileId, const TransferOptions<QByteArray> &transfer)
 {
     return Http::get(buildRequestUrl("download", transfer.server, {{"id", fileId}}),
                      {UserManager::sessionContext(),
@@ -128,7 +128,7 @@ Http::RunningRequest downloadFile(const QString &fileId, const TransferHandlers<
                      httpOptions(transfer));
 }
 
-Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer)
+Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, const TransferOptions<QString> &transfer)
 {
     const auto saveToPath = [transfer, path](const QByteArray &content) {
         QSaveFile file(path);

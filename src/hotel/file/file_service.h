@@ -23,7 +23,7 @@ enum Server { HotelServer, GroupServer };
 
 // Functions that are called during a transfer. At the end, either `done` or `failed` is called.
 template <class Result>
-struct TransferHandlers
+struct TransferOptions
 {
     Callback<Result> done;
     Callback<QString> failed{};          // error text
@@ -34,20 +34,19 @@ struct TransferHandlers
 // Uploads `content` as a file with the name `file.realName`, and passes the id of the file to `done`:
 //     FileUtil::saveUploadFileForSingleByteArray(photo, file, {.done = {this, [this](Num id) { ... }}});
 Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
-                                                      const TransferHandlers<Num> &transfer);
+                                                      const TransferOptions<Num> &transfer);
 // Uploads a local file. Set `needExtName` if the file needs its extension on the server, too.
 Http::RunningRequest saveUploadFileForSingle(const QString &path, const UploadFile &file,
-                                             const TransferHandlers<Num> &transfer,
+                                             const TransferOptions<Num> &transfer,
                                              const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
 // Replaces the uploaded file that has the id `file.id`.
 Http::RunningRequest updateUploadFileForSingle(const QString &path, const UploadFile &file,
-                                               const TransferHandlers<Num> &transfer,
+                                               const TransferOptions<Num> &transfer,
                                                const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
 
-Http::RunningRequest downloadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer);
+Http::RunningRequest downloadFile(const QString &fileId, const TransferOptions<QByteArray> &transfer);
 // Downloads a file to `path`. The local file is only created after the download was successful.
-Http::RunningRequest downLoadFile(const QString &fileId, const QString &path,
-                                  const TransferHandlers<QString> &transfer);
+Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, const TransferOptions<QString> &transfer);
 
 // Returns the URL for the operation "upload", "update" or "download". Returns an empty string if the hotel group has no
 // server.

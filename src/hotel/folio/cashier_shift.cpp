@@ -45,6 +45,6 @@ void ensureCashierBooksOpen(const Callback<> &open, const Callback<QString> &clo
     };
     // If the server can't say whether the cashier's books are closed, the user may continue. The server checks this
     // again when the payment is posted.
-    const BackgroundScope backgroundScope({login, [open](const Fault &) { open(); }});
+    const BackgroundCallScope backgroundScope({login, [open](const Fault &) { open(); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, reportStatus});
 }

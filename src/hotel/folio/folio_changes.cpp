@@ -74,11 +74,11 @@ void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVarian
 
 // Discards the stored requests of payments that the user has just reversed. If the user then enters the same payment
 // again, it is a new one, not a repeated request.
-void discardPaymentRequests(const QList<Account> &lines)
+void discardReversedPaymentRequests(const QList<Account> &lines)
 {
     for (const auto &sent : PendingRequest::all())
         for (const auto &line : lines)
-            if ((!sent.isDone || sent.isFoundOnServer()) &&
+            if ((!sent.isDone || sent.wasFoundOnServer()) &&
                 toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
                 DateUtils::datetimeCompare(sent.begun, line.genDate) == 0)
                 sent.discard();
@@ -126,7 +126,7 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
     createRecordOnce(pending, sendRequest, fetchRoomCharges, done, failed);
 }
 
-void FolioChanges::listSettlements(Num account, const Callback<QVariantList> &listed)
+void FolioChanges::fetchSettlements(Num account, const Callback<QVariantList> &listed)
 {
     const auto passLatestFirst = [listed](QVariantList settlements) {
         std::ranges::sort(settlements, std::greater(),
@@ -162,14 +162,14 @@ void FolioChanges::sendLineChanges(const QList<Account> &changed, const QString 
     pending.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     pending.what = toVariantRows(changed);
     const auto markPaymentsDone = [=] {
-        discardPaymentRequests(changed);
+        discardReversedPaymentRequests(changed);
         done();
     };
     sendChangeOnce(pending, send, fetchAreLinesChanged, {UserManager::sessionContext(), markPaymentsDone}, failed);
 }
 
-void FolioChanges::ensureNoPendingChanges(const QList<Num> &accounts, const Callback<> &proceed,
-                                          const Callback<Fault> &failed)
+void FolioChanges::ensureNoPendingAccountChanges(const QList<Num> &accounts, const Callback<> &proceed,
+                                                 const Callback<Fault> &failed)
 {
     const auto isRelevant = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
@@ -208,7 +208,7 @@ void FolioChanges::fetchCommonSettlement(const FolioRequest &request, const Call
 {
     const auto findCommonSettlement = [=](const QList<Account> &current) {
         Num commonSettlement;
-        for (const auto id : request.lines) {
+        for (const auto id : request.lineIds) {
             const auto line = std::ranges::find(current, id, &Account::id);
             if (line == current.end() || line->closeFlag != u"B" ||
                 (commonSettlement.isSet() && line->closeId != commonSettlement))

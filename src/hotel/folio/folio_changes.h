@@ -15,7 +15,7 @@ namespace FolioChanges {
 void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &startedAt, const Callback<> &posted,
                    const Callback<Fault> &failed);
 // Lists the settlements of an account, the latest first. A settlement marks a group of charges and payments as paid.
-void listSettlements(Num account, const Callback<QVariantList> &listed);
+void fetchSettlements(Num account, const Callback<QVariantList> &listed);
 // Reverses a settlement, so that its lines are open again. If guests have checked out with it, their check-out is
 // reversed, too.
 void reverseSettlement(Num account, Num settlement, const QDateTime &startedAt, const Callback<> &done,
@@ -28,8 +28,9 @@ void sendLineChanges(const QList<Account> &changed, const QString &text, const Q
                      const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed);
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
 // change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.
-void ensureNoPendingChanges(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
-// Like ensureNoPendingChanges(), but for settling only some lines. Pending changes to other lines are ignored.
+void ensureNoPendingAccountChanges(const QList<Num> &accounts, const Callback<> &proceed,
+                                   const Callback<Fault> &failed);
+// Like ensureNoPendingAccountChanges(), but for settling only some lines. Pending changes to other lines are ignored.
 void ensureNoPendingLineChanges(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
 // Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
 // server.

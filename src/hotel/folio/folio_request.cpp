@@ -20,7 +20,7 @@ AccountDto FolioRequest::toDto() const
 {
     AccountDto dto;
     dto.accnt = joinIds(accounts);
-    dto.partString = joinIds(lines);
+    dto.partString = joinIds(lineIds);
     dto.closeId = closeId.toString();
     dto.account = lineToSplit;
     dto.account->balance = splitAmount;

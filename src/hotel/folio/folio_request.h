@@ -16,7 +16,7 @@
 struct FolioRequest
 {
     QList<Num> accounts{}; // payments are posted to the first one
-    QList<Num> lines{};
+    QList<Num> lineIds{};
     Num closeId{};
     Account lineToSplit{}; // the line to split, as it was shown to the user
     Money splitAmount = 0;

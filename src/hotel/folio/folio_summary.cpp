@@ -122,7 +122,7 @@ bool hasUnloadedLines(const QVariant &room)
     return value(value(room, "children").toList().value(0), "id").toString() == u"Loading";
 }
 
-QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines)
+QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines)
 {
     QVariantList children, ids;
     for (const auto &row : answer) {
@@ -203,7 +203,7 @@ static QString reasonText(const QString &reason)
 
 // Returns the reason and the remark of a line as they are shown to the user. From the data of a card terminal, only the
 // numbers of the card and of the transaction are included.
-QString displayRemark(const QVariant &line)
+QString reasonAndRemarkText(const QVariant &line)
 {
     static const QRegularExpression terminalPattern(cardRemarkPattern + "[; ]?");
     QStringList texts{

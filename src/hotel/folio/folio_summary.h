@@ -44,7 +44,7 @@ QVariantList createRoomSumRows(const QVariantList &rooms);
 bool hasUnloadedLines(const QVariant &room);
 // Returns the row of a room with its lines as children, and appends the lines to `lines`. `answer` is the server's
 // reply.
-QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
+QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
 // Returns the account lines for the rows that the user has selected in one of these lists. If the row of a group is
 // selected, all of its lines are returned. The order is that of `lines`.
 QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
@@ -62,12 +62,12 @@ struct LineRemark
 
     static LineRemark parse(const QString &taRemark);
     QString fullText() const;
-    // The user only sees a masked text, in which long numbers are hidden. withEditedText() restores these numbers after
-    // the user has edited the masked text, and returns the full remark.
+    // The user only sees a masked text, in which long numbers are hidden. fullTextAfterEdit() restores these numbers
+    // after the user has edited the masked text, and returns the full remark.
     QString maskedText() const { return maskNumbers(userText); }
-    QString withEditedText(const QString &shown) const
+    QString fullTextAfterEdit(const QString &shown) const
     {
         return LineRemark{terminalText, restoreMaskedNumbers(shown, userText)}.fullText();
     }
 };
-QString displayRemark(const QVariant &line);
+QString reasonAndRemarkText(const QVariant &line);

@@ -59,7 +59,7 @@ Money ShownFolio::roomBalance() const
 
 static ShownFolio::Room toRoom(const FMasterDto &stay) { return {stay.masterBase.id, stay.roomAndGuestName()}; }
 
-std::optional<FMasterDto> ShownFolio::findGuest(Num accnt) const
+std::optional<FMasterDto> ShownFolio::findGuestByAccount(Num accnt) const
 {
     for (const auto &shared : QList{stay} + stay.masterLinkList)
         for (const auto &guest : QList{shared} + shared.masterLiveList)
@@ -70,7 +70,7 @@ std::optional<FMasterDto> ShownFolio::findGuest(Num accnt) const
 
 QString ShownFolio::guestName(Num accnt) const
 {
-    const auto found = findGuest(accnt);
+    const auto found = findGuestByAccount(accnt);
     return found ? found->roomAndGuestName() : QString();
 }
 
@@ -88,7 +88,7 @@ QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const
 bool ShownFolio::hasSingleGuest(const QList<Num> &rooms) const
 {
     const auto accounts = accountsInRooms(rooms);
-    const auto onlyGuest = accounts.size() == 1 ? findGuest(accounts[0]) : std::nullopt;
+    const auto onlyGuest = accounts.size() == 1 ? findGuestByAccount(accounts[0]) : std::nullopt;
     return onlyGuest && !onlyGuest->isSharer() && onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
@@ -110,8 +110,8 @@ QString ShownFolio::invoiceableLineCondition() const
 {
     QStringList accounts;
     for (const auto &other : stay.masterLinkList)
-        accounts.append("a.accnt=" + sqlLiteral(other.masterBase.id.toString()));
-    accounts.append("a.accnt=" + sqlLiteral(stay.masterBase.id.toString()));
+        accounts.append("a.accnt=" + quoteSqlText(other.masterBase.id.toString()));
+    accounts.append("a.accnt=" + quoteSqlText(stay.masterBase.id.toString()));
     return bindSqlValues(
                u"a.hotel_group_id=? and a.hotel_id=? and (",
                {QVariant::fromValue(UserManager::getHotelGroupId()), QVariant::fromValue(UserManager::getHotelId())}) +

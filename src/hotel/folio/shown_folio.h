@@ -39,7 +39,7 @@ struct ShownFolio
     };
     QList<Room> roomsToSettle(bool linked) const;
     // Finds the guest with this account in this room and in the linked rooms.
-    std::optional<FMasterDto> findGuest(Num accnt) const;
+    std::optional<FMasterDto> findGuestByAccount(Num accnt) const;
     QString guestName(Num accnt) const;
     // The accounts of all guests in these rooms.
     QList<Num> accountsInRooms(const QList<Num> &rooms) const;

@@ -20,7 +20,7 @@ const QByteArrayList untrackedFields{
 const QByteArrayList &trackedFields()
 {
     static const auto fields = [] {
-        auto fields = MasterUtil::guestFields();
+        auto fields = MasterUtil::guestFieldNames();
         fields.removeIf([](const QByteArray &field) { return untrackedFields.contains(field); });
         return fields;
     }();
@@ -298,14 +298,14 @@ bool GuestIdentity::isNameFromBooking() const
     return isNameFrom(FactSource::Booking) || (isNameFrom(FactSource::Stay) && hasFactFrom(FactSource::Booking));
 }
 
-GuestIdentity::Facts GuestIdentity::mergeFacts(Facts facts, const GuestFacts &next)
+GuestIdentity::FactsByField GuestIdentity::mergeFacts(FactsByField facts, const GuestFacts &next)
 {
     for (const auto &[field, value] : next.values.asKeyValueRange())
         facts[field] = {value, next.source};
     return facts;
 }
 
-MasterGuest GuestIdentity::toMasterGuest(const Facts &facts)
+MasterGuest GuestIdentity::toMasterGuest(const FactsByField &facts)
 {
     FMasterDto guest;
     for (const auto &[field, fact] : facts)
@@ -568,7 +568,7 @@ GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
     return identity;
 }
 
-void GuestFactLog::applyIdentityChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
+void GuestFactLog::copyIdentityChangesToStay(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
@@ -583,7 +583,7 @@ bool MasterUtil::areDifferentPeople(const MasterGuest &one, const MasterGuest &o
            !mayBeSameIdNo(one.idNo, other.idNo);
 }
 
-bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &former)
+bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former);
     facts.setTypedIdNo(guest.masterGuest);
@@ -601,7 +601,7 @@ bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &form
 
 QByteArrayList MasterUtil::personalFields(const MasterBase &base)
 {
-    auto fields = guestFields();
+    auto fields = guestFieldNames();
     if (GuestFactLog::isReservation(base))
         fields.removeIf([](const QByteArray &field) { return contactFields.contains(field); });
     return fields;
@@ -626,7 +626,7 @@ bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto 
     if (former.masterBase.sta == StaySta::RESERVED && facts.currentIdentity().needsUserDecision())
         facts.setMatchDecidedByUser(IdentityMatch::Different);
     const auto identityNow = facts.currentIdentity();
-    GuestFactLog::applyIdentityChanges(guest, identityBefore, identityNow);
+    GuestFactLog::copyIdentityChangesToStay(guest, identityBefore, identityNow);
     if (identityNow.isReplaced && guest.masterBase.isSend == u'T') // the local police system still has the former guest
         guest.masterBase.isSend = 'F';
     return identityNow.isReplaced;
@@ -654,7 +654,7 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
         facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
-    GuestFactLog::applyIdentityChanges(guest, identityBefore, facts.currentIdentity());
+    GuestFactLog::copyIdentityChangesToStay(guest, identityBefore, facts.currentIdentity());
     if (const auto card = sourceFacts.values.value(CardNoField).toString();
         !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)
         guest.masterBase.setMemberCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());

@@ -47,11 +47,11 @@ private:
         QVariant value;
         FactSource source = FactSource::FormDefault;
     };
-    using Facts = std::map<QByteArray, Fact>;
+    using FactsByField = std::map<QByteArray, Fact>;
     IdentityMatch matchTypedFacts(const GuestFacts &next) const;
     IdentityMatch matchFoundFacts(const GuestFacts &next) const;
-    static Facts mergeFacts(Facts facts, const GuestFacts &next);
-    static MasterGuest toMasterGuest(const Facts &facts);
+    static FactsByField mergeFacts(FactsByField facts, const GuestFacts &next);
+    static MasterGuest toMasterGuest(const FactsByField &facts);
     bool isNameFrom(FactSource source) const;
     // Whether the name comes from the booking. That is possible even in house, because a room may be checked in before
     // its guest arrives.
@@ -61,7 +61,7 @@ private:
     Fact findFact(const QByteArray &field) const;
     bool keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const;
 
-    Facts knownFacts, tentativeFacts;
+    FactsByField knownFacts, tentativeFacts;
 };
 
 // Logs all data about a guest since the form was loaded. The guest's identity is always computed from the whole log. So
@@ -95,7 +95,7 @@ public:
     void setLatinName(const QString &name, const QString &latin);
     // Copies the fields that differ between `before` and `now` into the record. Fields that the user has edited since
     // `before` are left unchanged.
-    static void applyIdentityChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
+    static void copyIdentityChangesToStay(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
 
 private:
     static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
@@ -113,7 +113,7 @@ namespace MasterUtil {
 bool areDifferentPeople(const MasterGuest &one, const MasterGuest &other);
 // Whether `guest` is another person than `former`. If the names aren't clear enough, both are the same person if they
 // still have a number, the birthday or contact data in common.
-bool isGuestReplaced(const FMasterDto &guest, const FMasterDto &former);
+bool isDifferentGuest(const FMasterDto &guest, const FMasterDto &former);
 // Returns the fields to replace if another guest comes. In a reservation, the contact data isn't among them, because it
 // belongs to the booker.
 QByteArrayList personalFields(const MasterBase &base);

@@ -120,7 +120,7 @@ bool containsNameWords(const QString &name, const QString &part)
 
 // Whether `part` may be the family name in a name without spaces: 王 in 王晓明, or 欧阳 in 欧阳娜娜. 郭明 is a whole
 // name, and another person than 郭明辉.
-bool isFamilyName(const QString &part, const QString &whole)
+bool isFamilyNameOf(const QString &part, const QString &whole)
 {
     return whole.startsWith(part) && (part.size() < 2 || whole.size() > part.size() + 1);
 }
@@ -139,7 +139,7 @@ void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVa
     field->setValue(const_cast<void *>(record), value);
 }
 
-const QByteArrayList &MasterUtil::guestFields()
+const QByteArrayList &MasterUtil::guestFieldNames()
 {
     static const auto fields = [] {
         QByteArrayList fields;
@@ -189,7 +189,7 @@ bool MasterUtil::isPartialName(const QString &name, const QString &whole)
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
     const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
-    return (!hasWords && isFamilyName(part, whole)) || isSameName(part, whole) || containsNameWords(whole, part) ||
+    return (!hasWords && isFamilyNameOf(part, whole)) || isSameName(part, whole) || containsNameWords(whole, part) ||
            containsNameWords(transcribeUmlauts(whole), transcribeUmlauts(part));
 }
 

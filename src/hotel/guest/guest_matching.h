@@ -11,7 +11,7 @@ namespace MasterUtil {
 // `name` is a field of MasterGuest, or one of the stay with a prefix, such as "masterBase.memberNo".
 QVariant guestField(const FMasterDto &guest, QByteArrayView name);
 void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value);
-const QByteArrayList &guestFields();
+const QByteArrayList &guestFieldNames();
 // Returns the text key of the field's caption, or null if forms don't show the field.
 const char *fieldCaptionKey(QByteArrayView name);
 

@@ -67,14 +67,14 @@ PendingTask pendingReportTask(const PoliceReport &report)
     return {policeReportTaskKind, report.flag + report.masterId};
 }
 
-void sendReportedFlag(const PendingTask &task)
+void sendPoliceReportedFlag(const PendingTask &task)
 {
     const auto failed = [=](const Fault &fault) {
         task.release();
         if (fault.kind == Fault::Business)
             task.markDone();
         else
-            PendingTask::retryLater([=] { sendReportedFlag(task); });
+            PendingTask::retryLater([=] { sendPoliceReportedFlag(task); });
     };
     task.runWhenUnclaimed([=] {
         const IgnoreFailuresScope
@@ -93,8 +93,8 @@ bool queuePoliceReport(const PendingTask &task, const QVariant &taskData, const 
             return; // the report stays pending until the user has decided
         task.markDone();
         if (value(taskData, "updateServer").toBool())
-            MasterUtil::saveReportedFlag(toRecord<FMasterDto>(value(taskData, "guest")).masterBase.id,
-                                         !value(taskData, "isLeaving").toBool());
+            MasterUtil::savePoliceReportedFlag(toRecord<FMasterDto>(value(taskData, "guest")).masterBase.id,
+                                               !value(taskData, "isLeaving").toBool());
         sent();
     };
     return PoliceReportQueue::instance()->add(createPoliceReport(taskData), {PoliceReportQueue::instance(), done});
@@ -143,11 +143,11 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     task.claim();
 }
 
-void saveReportedFlag(Num stay, bool isReported)
+void savePoliceReportedFlag(Num stay, bool isReported)
 {
     const PendingTask task(reportedFlagTaskKind, stay.toString());
     task.save(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
-    sendReportedFlag(task);
+    sendPoliceReportedFlag(task);
 }
 
 void discardPoliceReport(const PoliceReport &report)
@@ -163,7 +163,7 @@ void resumePoliceReports()
     for (const auto &task : PendingTask::all(policeReportTaskKind))
         task.runWhenUnclaimed([task] { queuePoliceReport(task, task.data()); });
     for (const auto &task : PendingTask::all(reportedFlagTaskKind))
-        sendReportedFlag(task);
+        sendPoliceReportedFlag(task);
 }
 
 GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields requiredFields)

@@ -11,7 +11,7 @@ constexpr auto catalog = "house", item = "keepingWaiterDept";
 
 } // namespace
 
-void HousekeeperCriteria::loadSetting(const Callback<HousekeeperCriteria> &found)
+void HousekeeperCriteria::fetchFromHotelSettings(const Callback<HousekeeperCriteria> &found)
 {
     SysOptionFacadeService::findSysOptionByCatalogItem2(
         catalog, item, {}, {UserManager::sessionContext(), [found](const auto &option) {
@@ -20,7 +20,7 @@ void HousekeeperCriteria::loadSetting(const Callback<HousekeeperCriteria> &found
                             }});
 }
 
-void HousekeeperCriteria::saveSetting(const Callback<> &saved) const
+void HousekeeperCriteria::saveToHotelSettings(const Callback<> &saved) const
 {
     SysOptionFacadeService::updateSysOptionByitem({}, catalog, item, dept + u'|' + job, saved);
 }
@@ -37,8 +37,8 @@ QString HousekeeperCriteria::housekeeperCondition() const
 
 void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
-    HousekeeperCriteria::loadSetting({UserManager::sessionContext(), [answer](const HousekeeperCriteria &department) {
-                                          FCommonFacadeService::listBySyslistMeta(
-                                              {}, "list_user_f", department.housekeeperCondition(), answer);
-                                      }});
+    HousekeeperCriteria::fetchFromHotelSettings(
+        {UserManager::sessionContext(), [answer](const HousekeeperCriteria &department) {
+             FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.housekeeperCondition(), answer);
+         }});
 }

@@ -10,8 +10,8 @@ struct HousekeeperCriteria
 {
     QString dept, job;
 
-    static void loadSetting(const Callback<HousekeeperCriteria> &found);
-    void saveSetting(const Callback<> &saved) const;
+    static void fetchFromHotelSettings(const Callback<HousekeeperCriteria> &found);
+    void saveToHotelSettings(const Callback<> &saved) const;
     // Returns an SQL condition for the server's list of users, "list_user_f".
     QString housekeeperCondition() const;
 };

@@ -67,13 +67,16 @@ PendingRequest makeMealRequest(const QString &subject, const QString &text, cons
 {
     PendingRequest request;
     request.subject = subject;
-    request.begun = newTimestamp();
+    request.begun = createUniqueTimestamp();
     request.text = text;
     request.what = what;
     return request;
 }
 
-QString mealRequestSubject(const PackageBfDetail &meal) { return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code; }
+QString pendingMealRequestKey(const PackageBfDetail &meal)
+{
+    return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code;
+}
 
 void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
@@ -110,7 +113,7 @@ void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, c
                               const Callback<> &done, const Callback<Fault> &failed)
 {
     send(done, {UserManager::sessionContext(), [=](const Fault &fault) {
-                    if (PendingRequest::isAlreadySentDuplicateFault(fault))
+                    if (PendingRequest::isDuplicateOfProcessedRequest(fault))
                         return done();
                     if (!PendingRequest::isSafeToResend(fault))
                         return failed(fault);
@@ -122,7 +125,7 @@ void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, c
 
 } // namespace
 
-void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed)
+void fetchMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto findStay = [=](const QList<BreakFastGuestInfoDto> &guests) {
@@ -140,7 +143,7 @@ void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &fou
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Callback<> &used,
              const Callback<Fault> &failed)
 {
-    auto cost = newHotelRecord<PosBfCost>();
+    auto cost = createRecordWithHotelIds<PosBfCost>();
     cost.createUser = UserManager::getUserCode();
     cost.createDatetime = DateUtils::serverTime();
     cost.bizDate = DateUtils::bizDate;
@@ -153,7 +156,7 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.descript = meal.descript;
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
-    const auto pending = makeMealRequest(mealRequestSubject(meal),
+    const auto pending = makeMealRequest(pendingMealRequestKey(meal),
                                          meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
                                          toMap(QVariant::fromValue(cost)));
     const auto sendRequest = std::bind_front(breakFastUsed, cost);
@@ -165,7 +168,7 @@ void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callbac
 {
     if (meals.isEmpty())
         return eaten(sum);
-    const auto sent = PendingRequest::find(mealRequestSubject(meals.first()));
+    const auto sent = PendingRequest::find(pendingMealRequestKey(meals.first()));
     if (!sent || sent->isDone)
         return countUnconfirmedPortions(meals.mid(1), eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
@@ -205,8 +208,8 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
             CardChangeRequest{.cardNumber = "breakfast " + rmno + ' ' + cardNo,
                               .description =
                                   LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
-                              .formOpenedAt = newTimestamp(),
-                              .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
+                              .formOpenedAt = createUniqueTimestamp(),
+                              .entryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
                               .send = sendRequest},
             paid, failed);
     };

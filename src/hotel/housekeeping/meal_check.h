@@ -53,7 +53,7 @@ private:
     QString lastCard, lastRoom;
 };
 
-void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed);
+void fetchMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed);
 
 // Use portions of a meal, charge a breakfast to the room, or pay for it with a member's points. If the reply gets lost
 // and the user tries again, it isn't done twice.

@@ -10,7 +10,7 @@ RECORDS(CodeRentalSort, CodeRentalPlu, Rental, RentalInfoDto)
 
 Rental Rental::unreturnedItemsQuery(Num stay)
 {
-    auto rental = newHotelRecord<Rental>();
+    auto rental = createRecordWithHotelIds<Rental>();
     rental.accnt = stay;
     rental.sta = "I";
     return rental;

@@ -10,7 +10,7 @@ RECORDS(RoomCheck, RoomCheckReportInfoDto, HouseKeepingLog, HouseKeepingScores, 
 
 RoomCheck RoomCheck::forDeparture(const QString &rmno, Num stay)
 {
-    auto check = newHotelRecord<RoomCheck>();
+    auto check = createRecordWithHotelIds<RoomCheck>();
     check.checkType = "CO";
     check.sta = "0";
     check.remarkAsk = QStringLiteral("主动查房");
@@ -23,7 +23,7 @@ RoomCheck RoomCheck::forDeparture(const QString &rmno, Num stay)
 
 RoomCheck RoomCheckReportInfoDto::toAnsweredCheck() const
 {
-    auto check = newHotelRecord<RoomCheck>();
+    auto check = createRecordWithHotelIds<RoomCheck>();
     copyMatchingFields(*this, check);
     check.sta = "1";
     check.answerUser = UserManager::getUserCode();
@@ -33,7 +33,7 @@ RoomCheck RoomCheckReportInfoDto::toAnsweredCheck() const
 
 RoomCheck RoomCheckReportInfoDto::toDoneCheck() const
 {
-    auto check = newHotelRecord<RoomCheck>();
+    auto check = createRecordWithHotelIds<RoomCheck>();
     copyMatchingFields(*this, check);
     check.sta = "9";
     check.doneUser = UserManager::getUserCode();

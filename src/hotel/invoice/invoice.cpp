@@ -26,7 +26,7 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
     };
     const auto findIssued = [id = request.id](const PendingRequest &, const Callback<bool> &found,
                                               const Callback<Fault> &searchFailed) {
-        auto issued = newHotelRecord<TaobaoInvoice>();
+        auto issued = createRecordWithHotelIds<TaobaoInvoice>();
         issued.status = "1";
         const auto findInvoice = [=](const QList<TaobaoInvoice> &invoices) {
             found(std::ranges::find(invoices, id, &TaobaoInvoice::id) != invoices.end());

@@ -89,8 +89,8 @@ void updateInvoice(Num accnt, const QVariantMap &entry, const InvoiceCallback &d
                                             {UserManager::sessionContext(), [=] { done(entry); }}, failed);
 }
 
-SendOnce<QVariantMap> makeIssueRequest(const FMasterDto &stay, const InvoiceRegister &current, const QVariantMap &entry,
-                                       const QDateTime &startedAt)
+SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const InvoiceRegister &current,
+                                         const QVariantMap &entry, const QDateTime &startedAt)
 {
     const auto accnt = stay.masterBase.id;
     PendingRequest request;
@@ -152,7 +152,7 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
     // meanwhile.
     const auto sendUnlessIssued = [=](const InvoiceRegister &current) {
         const bool isNew = !idFromField(entry, "recepitId").isSet();
-        const auto sendInvoiceOnce = makeIssueRequest(stay, current, entry, startedAt);
+        const auto sendInvoiceOnce = makeInvoiceRequest(stay, current, entry, startedAt);
         const auto sent = PendingRequest::find(sendInvoiceOnce.request.subject);
         const auto existing = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, current) : std::nullopt;
         if (current.isWithinLimit(existing ? copyInvoiceIds(*existing, entry) : entry))

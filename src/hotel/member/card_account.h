@@ -60,7 +60,7 @@ enum class CardOperation {
     ExchangePoints,
     TopUp = 14,
     Charge,
-    Freeze,
+    FreezeAmount,
     Adjust,
     Transfer,
     Reverse,

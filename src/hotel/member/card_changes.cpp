@@ -49,8 +49,8 @@ void fetchMatchingEntries(const PendingRequest &request, const Callback<QVariant
         listEntries();
 }
 
-const RequestKind cardChangeRequestKind("card ", RequestKind::NoAccount,
-                                        SendOnce<bool>{.fetchSimilarRecords = fetchMatchingEntries});
+const RequestKind cardChangeRecovery("card ", RequestKind::NoAccount,
+                                     SendOnce<bool>{.fetchSimilarRecords = fetchMatchingEntries});
 
 void fetchAccountsByName(const PendingRequest &request, const Callback<QVariantList> &accounts,
                          const Callback<Fault> &failed)
@@ -84,7 +84,7 @@ CardEntryQuery CardEntryQuery::forAccount(const CardAccountMaster &account, std:
             by ? QVariantMap{{"pay-charge", by->toDouble()}} : QVariantMap()};
 }
 
-CardEntryQuery CardEntryQuery::forPoints(const CardBase &card, Money by)
+CardEntryQuery CardEntryQuery::forPointsChange(const CardBase &card, Money by)
 {
     return {"ListCardPoint_f",
             bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}),

@@ -17,7 +17,7 @@ struct CardEntryQuery
     // `by` is the change of the balance. It is compared with "pay-charge", because hotels book deductions and reversals
     // in either of these two fields.
     static CardEntryQuery forAccount(const CardAccountMaster &account, std::optional<Money> by = {});
-    static CardEntryQuery forPoints(const CardBase &card, Money by);
+    static CardEntryQuery forPointsChange(const CardBase &card, Money by);
     QVariantList matchingRows(const QVariantList &rows) const;
 };
 

@@ -79,7 +79,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
     }
 }
 
-QString MivoUtil::cardUseError(const QVariant &card, const QDateTime &now)
+QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
 {
     const auto fieldText = [&card](const char *field) { return value(card, field).toString(); };
     const auto errorText = [&](const char *key) {

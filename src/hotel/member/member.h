@@ -111,5 +111,5 @@ struct CardBenefits
 
 namespace MivoUtil {
 // Returns an error text if a card from the member search can't be used now; empty otherwise.
-QString cardUseError(const QVariant &card, const QDateTime &now);
+QString memberCardUseError(const QVariant &card, const QDateTime &now);
 } // namespace MivoUtil

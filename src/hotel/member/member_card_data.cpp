@@ -15,9 +15,9 @@ MemberCardData MemberCardData::parse(const QString &provider, const QString &tex
     }
     const auto parts = text.split(u',');
     if (parts.size() != 4) {
-        card.errorKey = "read_card_failure";
+        card.errorTextKey = "read_card_failure";
     } else if (parts[0] != groupCode) {
-        card.errorKey = "hotel_card_unavaiable";
+        card.errorTextKey = "hotel_card_unavaiable";
     } else {
         card.innerCardNo = parts[1];
         card.crc = parts[3];

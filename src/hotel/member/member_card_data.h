@@ -7,7 +7,7 @@ struct MemberCardData
 {
     QString cardNo;           // empty if the card only has an inner number
     QString innerCardNo, crc; // inner number, and the checksum that the server compares
-    const char *errorKey = nullptr;
+    const char *errorTextKey = nullptr;
 
     static MemberCardData parse(const QString &provider, const QString &text, const QString &groupCode);
 };

@@ -1,6 +1,6 @@
 #include "hotel/member/member_service.h"
 
-void FMemberFacadeService::findCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found)
+void FMemberFacadeService::fetchCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found)
 {
     MemberQueryDto query;
     query.cardNo = cardNo;

@@ -17,7 +17,7 @@ inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QSt
                                     QString salesman)>
     registerMember{destination, "registerMember", Writes};
 // Calls `found` only if the card has a holder.
-void findCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found);
+void fetchCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found);
 } // namespace FMemberFacadeService
 
 // Member cards and their benefits. `item` is, for example, "RateCode"; `isSelf` is "T" for the card's holder and "F"

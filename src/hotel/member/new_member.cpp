@@ -71,7 +71,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     auto *login = UserManager::sessionContext();
     PendingRequest request;
     request.key = cardType + ' ' + cardLevel;
-    request.begun = newTimestamp();
+    request.begun = createUniqueTimestamp();
     request.subject = registrationSubject(person, request.begun);
     request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     request.what = QVariant::fromValue(person);

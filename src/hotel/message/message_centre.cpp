@@ -114,7 +114,7 @@ void MessageCentre::fetchMessages()
         answers->rows[source] = rows;
         finishRequest();
     };
-    const BackgroundScope backgroundScope({owner, [finishRequest](const Fault &) { finishRequest(); }});
+    const BackgroundCallScope backgroundScope({owner, [finishRequest](const Fault &) { finishRequest(); }});
     // Only uses the latest reply. An older one may contain reminders that are done by now, and they must not ring
     // again.
     const auto storeAlarms = latestAlarmRequest([storeRows](const QList<AlarmClock> &due) {
@@ -163,13 +163,13 @@ void MessageCentre::markHandled(const QVariantList &rows)
         Q_EMIT Service::dispatcher()->remoteCallFailed(fault, true);
     };
     // The requests run in the background, so that they don't interrupt the user.
-    const BackgroundScope backgroundScope({this, failed});
+    const BackgroundCallScope backgroundScope({this, failed});
     for (const auto &row : rows) {
         const Num id = value(row, "id").value<Num>();
         if (row.metaType() == QMetaType::fromType<AlarmClock>()) {
             // A colleague may have postponed the wake-up call after it rang here. Then it must not be marked as done.
             const auto finishCall = [=, this, times = row.value<AlarmClock>().times](const QList<AlarmClock> &current) {
-                const BackgroundScope nestedBackground({this, failed});
+                const BackgroundCallScope nestedBackground({this, failed});
                 if (std::ranges::any_of(current,
                                         [&](const AlarmClock &call) { return call.id == id && call.times != times; }))
                     fetchMessages();

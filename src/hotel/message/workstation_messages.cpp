@@ -16,7 +16,7 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
                              hotel.group.toString(),
                              hotel.hotel.toString(),
                              senderWorkStation,
-                             setting.senderAddresses,
+                             setting.senderNetworkAddresses,
                              receivers,
                              sharedSettingHeader,
                              setting.key,

@@ -155,7 +155,7 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
         stay.serialVersionUID = -guest.id.toDouble();
     MivoUtil::resetDefaultReserveValues(stay);
     auto &base = stay.masterBase;
-    stay.liveDayNum = MivoUtil::isSameDayDeparture(DateUtils::serverTime()) ? 0 : 1;
+    stay.liveDayNum = MivoUtil::arrivesBeforeEndOfNight(DateUtils::serverTime()) ? 0 : 1;
     base.dep =
         dateTimeAt(base.arr.date().addDays(int(stay.liveDayNum.orZero())), MivoUtil::defaultDepartureTime({12, 0}));
     base.isWalkin = "T";

@@ -106,7 +106,7 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
               else if (priceRelevantFields().dep.time() != value.toTime()) {
                   priceRelevantFields().dep = dateTimeAt(priceRelevantFields().dep.date(), value.toTime());
                   if (currentBlockIndex >= 0)
-                      updateTotalsFromBlocks(this->stay());
+                      updatePeriodAndRoomCount(this->stay());
                   Q_EMIT stayDatesChanged();
               }
           })
@@ -171,7 +171,7 @@ void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
 
     const auto currentFields = priceRelevantFields();
     defaultDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
-    savedStayClassTerms.reset();
+    termsOfSavedStayClass.reset();
     // The form may have been restored with a price that still needs approval.
     const auto &before = received.masterBase;
     const auto source = received.rsvSrcList.value(currentBlockIndex);
@@ -196,7 +196,7 @@ void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
                                  ? createQuery(before, firstNight({before.arr, before.dep}), received.isDayuse())
                                  : createQuery(source, source.rsvArrDate.date(), false);
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
-    keepsAgreedPrice = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, lastPriceQuery);
+    keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(storedQuery, lastPriceQuery);
     if (isPriceUnknown || !currentFields.realRate.isSet())
         fetchAndApplyPrice();
 }
@@ -249,7 +249,7 @@ bool Pricing::needsNewPrice(const PriceQuery &before, const PriceQuery &now) con
                              !StayFieldLocks(stay()).isRateLocked);
 }
 
-bool Pricing::isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const
+bool Pricing::shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const
 {
     const PriceQuery sameDay{before.ratecode, before.rmtype, now.firstNight, before.byHour};
     return sameDay == now && before != now && isCustomPrice();
@@ -268,7 +268,7 @@ void Pricing::handleEditedRateFields()
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
     if (rateKind().categoryFlag != lastAppliedCategoryFlag) {
-        applyNewRateKind();
+        resetForNewRateKind();
         // The guest has already shown a member card.
         if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
             return applySelectedCard(base.memberNo, true);
@@ -278,7 +278,7 @@ void Pricing::handleEditedRateFields()
         fetchAndApplyPrice(); // the server may have a price now
     if (!needsNewPrice(previousQuery, lastPriceQuery))
         return;
-    keepsAgreedPrice = isOnlyDateChanged(previousQuery, lastPriceQuery);
+    keepsAgreedPrice = shouldKeepAgreedPrice(previousQuery, lastPriceQuery);
     if (!keepsAgreedPrice)
         savedPriceWithoutReason.reset();
     if (lastPriceQuery.ratecode != previousQuery.ratecode)
@@ -295,7 +295,7 @@ void Pricing::handleEditedRateFields()
 }
 
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
-void Pricing::applyNewRateKind()
+void Pricing::resetForNewRateKind()
 {
     const auto &rate = rateKind(),
                &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(lastAppliedCategoryFlag)));
@@ -320,7 +320,7 @@ void Pricing::applyNewRateKind()
     // the blocks get their previous prices again.
     auto &blocks = stay().rsvSrcList;
     if (rate.priceUnit == RateKind::Free) {
-        pricesBeforeFree = {stay().serialVersionUID, blocks};
+        pricesBeforeFreeRate = {stay().serialVersionUID, blocks};
         applyPrice(0);
         for (auto &other : blocks)
             if (!hasAssignedRooms(other))
@@ -328,7 +328,7 @@ void Pricing::applyNewRateKind()
     } else if (previousRate.priceUnit == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
             const auto previous =
-                pricesBeforeFree.stay == stay().serialVersionUID ? pricesBeforeFree.blocks.value(i) : RsvSrc();
+                pricesBeforeFreeRate.stay == stay().serialVersionUID ? pricesBeforeFreeRate.blocks.value(i) : RsvSrc();
             const bool canRestorePrice =
                 previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
             if (i != currentBlockIndex && !hasAssignedRooms(blocks[i]))
@@ -380,13 +380,13 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
     if (isSavedSinglePageStay()) {
-        if (!savedStayClassTerms)
-            savedStayClassTerms = currentSaleTerms();
-        base.arr = savedStayClassTerms->base.arr;
-        base.dep = savedStayClassTerms->base.dep;
-        copySaleTerms(base, savedStayClassTerms->base);
+        if (!termsOfSavedStayClass)
+            termsOfSavedStayClass = currentSaleTerms();
+        base.arr = termsOfSavedStayClass->base.arr;
+        base.dep = termsOfSavedStayClass->base.dep;
+        copySaleTerms(base, termsOfSavedStayClass->base);
         if (classRates->rsvClass == stayClassLetter(base)) {
-            restoreSaleTerms(*std::exchange(savedStayClassTerms, {}));
+            restoreSaleTerms(*std::exchange(termsOfSavedStayClass, {}));
             Q_EMIT stayDatesChanged();
             return void(Q_EMIT rateFieldsChanged());
         }
@@ -428,7 +428,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     if (selectedGuestType)
         selectedGuestType =
             &RateGuestType::findGuestType(rsvClass == u"G" ? RateGuestType::Group : RateGuestType::Individual);
-    applyNewRateKind();
+    resetForNewRateKind();
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
@@ -460,7 +460,7 @@ void Pricing::applySelectedGuestType(RateGuestType::Type type)
                 MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->categoryFlag))))
             currentFields.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
-    applyNewRateKind();
+    resetForNewRateKind();
     currentFields.ratecode = currentRatecode;
     // The guest has already shown a member card.
     if (const auto &cardNo = stay().masterBase.memberNo;
@@ -487,7 +487,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     if (currentBlockIndex < 0 || selectedGuestType || type == rate.profileType)
         autoFill.apply("company", {{"src", AutoFill::codeOrNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
-        const BackgroundScope backgroundScope(this, &Pricing::queryFailed);
+        const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
@@ -508,7 +508,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
 // Selects the first hourly rate for the room type that `suits` accepts.
 void Pricing::selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
-    const BackgroundScope backgroundScope(trackFailure());
+    const BackgroundCallScope backgroundScope(trackFailure());
     FRoomFacadeService::rateQueryHourRoom(
         {},
         {this, trackReply([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
@@ -529,14 +529,14 @@ void Pricing::applySelectedRatecode(const QString &code)
 
 // Sets the rate category. If this changes the kind of rate, the company or member that paid the previous rate is
 // removed.
-void Pricing::applyCategory(const QString &category)
+void Pricing::setRateCategory(const QString &category)
 {
     const auto currentFields = priceRelevantFields();
     currentFields.ratecodeCategory = category;
     if (rateKind().categoryFlag == lastAppliedCategoryFlag)
         return;
     const auto code = currentFields.ratecode;
-    applyNewRateKind();
+    resetForNewRateKind();
     currentFields.ratecode = code;
     fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
     if (const auto &cardNo = stay().masterBase.memberNo;
@@ -568,7 +568,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
         if (rateKind().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchAndApplyPrice();
     } else if (formInputMode == ByRatecode && !isSoldByHour()) {
-        applyCategory(category);
+        setRateCategory(category);
     }
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
@@ -596,7 +596,7 @@ void Pricing::setArrivalToNow()
         return;
     const auto arrivalTime = isSoldByHour() ? DateUtils::serverTime() : currentArrivalTime();
     auto days = priceRelevantFields().stayPeriod();
-    days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
+    days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::arrivesBeforeEndOfNight(DateUtils::serverTime()));
     priceRelevantFields().arr = days.arr;
     priceRelevantFields().dep = days.dep;
     Q_EMIT stayDatesChanged();

@@ -19,7 +19,7 @@ struct VipGuestInfoDto;
 //     pricing.resetToServerStay(received);
 //     stay->masterBase.rmtype = rmtype;
 //     pricing.handleEditedRateFields();                  // fetches the price of the new room type
-//     pricing.validatePrice({this, [this] { save(); }}); // once all prices are there and allowed
+//     pricing.checkPricePermission({this, [this] { save(); }}); // once all prices are there and allowed
 class Pricing : public QObject
 {
     Q_OBJECT
@@ -96,10 +96,10 @@ public:
     // Waits for pending replies, and then checks whether the user has the right to grant the price. If so, calls
     // `allowed`; otherwise restores the last allowed price. Without `allowed`, the price isn't changed, but
     // priceNotAllowed() is emitted.
-    void validatePrice(const Callback<> &allowed);
+    void checkPricePermission(const Callback<> &allowed);
     // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. The server
     // itself doesn't reject default codes that it no longer offers.
-    void validateRatecode(const Callback<> &allowed);
+    void ensureRatecodeOffered(const Callback<> &allowed);
     bool isPriceMissing() const { return hasPriceQueryFailed; }
     void retryPriceQuery();
     // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
@@ -114,7 +114,7 @@ public:
     }
 
     // Fetches the name of the card's holder, and the card's benefits if they are missing.
-    void fetchCardHolder();
+    void fetchCardHolderAndBenefits();
     const QString &cardHolder() const { return card.holder; }
     bool isRatecodeFixedByCard() const { return card.isRatecodeFixed; }
     // Return an error text if a new day use begins outside the opening hours, or is too long.
@@ -180,8 +180,8 @@ private:
                priceRelevantFields().realRate != priceRelevantFields().negoRate;
     }
     // If only the date has changed, a price that was agreed with the guest is kept.
-    bool isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const;
-    void applyNewRateKind();
+    bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;
+    void resetForNewRateKind();
     void fetchAndApplyPrice();
     void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
     bool restoreRateBeforeMember(Money price);
@@ -190,7 +190,7 @@ private:
     void applyPrice(Money price);
     void fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
     void applyRatecodeDefaults(const QVariant &ratecode);
-    void applyCategory(const QString &category);
+    void setRateCategory(const QString &category);
     void applyRateKindDefaults(const RateKind &kind);
     void setCardNumber(const QString &cardNo);
     void clearCard();
@@ -199,7 +199,7 @@ private:
     bool hasNegotiatedRate() const;
 
     // Returns a callback that passes a reply to `handler`, unless another record was loaded in the meantime.
-    // validatePrice() waits until all these replies have arrived.
+    // checkPricePermission() waits until all these replies have arrived.
     template <class F>
     auto trackReply(F handler);
     Callback<Fault> trackFailure(std::function<void()> then = {});
@@ -232,7 +232,7 @@ private:
     };
     SaleTerms currentSaleTerms() const;
     void restoreSaleTerms(const SaleTerms &before);
-    std::optional<SaleTerms> savedStayClassTerms; // terms to restore if the user returns to the saved class
+    std::optional<SaleTerms> termsOfSavedStayClass; // terms to restore if the user returns to the saved class
     struct TermsBeforeMember;
     std::shared_ptr<TermsBeforeMember> termsBeforeMember;            // terms to restore if members pay more
     std::optional<std::pair<PriceQuery, SaleTerms>> termsBeforeCard; // terms to restore if the card is removed
@@ -240,7 +240,7 @@ private:
     {
         Num stay;
         QList<RsvSrc> blocks;
-    } pricesBeforeFree; // prices to restore if the user selects a free rate by mistake
+    } pricesBeforeFreeRate; // prices to restore if the user selects a free rate by mistake
 
     int serverStayVersion = 0; // incremented by resetToServerStay() to ignore earlier replies
     int rateKindVersion = 0;   // incremented when the rate kind changes, to ignore earlier replies

@@ -80,7 +80,7 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRate
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
         base.setMemberCard(cardNo);
     Q_EMIT rateFieldsChanged();
-    const BackgroundScope backgroundScope(trackFailure());
+    const BackgroundCallScope backgroundScope(trackFailure());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
         {this, trackReply([=, this, numberWhenSent = rateKindVersion](const std::optional<MemberWithCardDto> &member) {
@@ -95,7 +95,7 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRate
              Q_EMIT rateFieldsChanged();
              if (numberWhenSent != rateKindVersion)
                  return;
-             const BackgroundScope backgroundScope(trackFailure());
+             const BackgroundCallScope backgroundScope(trackFailure());
              CardBenefits::fetch(base.innerCardId, isSelf, appliesAllBenefits(),
                                  {this, trackReply([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
                                       if (numberWhenSent != rateKindVersion || stay().masterBase.memberNo != cardNo)
@@ -140,7 +140,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
             if (other.rsvDepDate.time() == departureTime)
                 other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), priceRelevantFields().dep.time());
         }
-        updateTotalsFromBlocks(stay());
+        updatePeriodAndRoomCount(stay());
     }
     Q_EMIT rateFieldsChanged();
     if (!benefits.areRatecodesKnown)
@@ -153,7 +153,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         applySelectedRatecode(code);
 }
 
-void Pricing::fetchCardHolder()
+void Pricing::fetchCardHolderAndBenefits()
 {
     const auto cardNo = stay().masterBase.memberNo;
     if (payerRateKind().requiredPartner != RateKind::Member || cardNo.isEmpty() ||
@@ -162,7 +162,7 @@ void Pricing::fetchCardHolder()
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
         return applySelectedCard(cardNo, value(found, "isSelf").toBool(), true);
-    const BackgroundScope backgroundScope(this, &Pricing::queryFailed);
+    const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
         {this, [this, numberWhenSent = serverStayVersion, cardNo](const std::optional<MemberWithCardDto> &member) {
@@ -200,7 +200,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         };
         if (member.innerCardNo.isEmpty())
             return selectHourRate(optionValue("ratecode", "DU-MVC"));
-        const BackgroundScope backgroundScope(trackFailure());
+        const BackgroundCallScope backgroundScope(trackFailure());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
                                                        holder, {this, trackReply(selectHourRate)});
     }
@@ -228,7 +228,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().requiredPartner != RateKind::Member)
         termsBeforeCard = {lastPriceQuery, termsWithoutMember};
     priceRelevantFields().ratecodeCategory = category->code;
-    applyNewRateKind();
+    resetForNewRateKind();
     lastPriceQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
         termsBeforeMember =

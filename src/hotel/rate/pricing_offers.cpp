@@ -163,7 +163,7 @@ void Pricing::fetchAndApplyPrice()
         return;
     // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
     const auto isWanted = [this, wanted] { return lastPriceQuery == wanted && rateKind().priceUnit != RateKind::Free; };
-    const BackgroundScope backgroundScope(trackFailure([this, isWanted] {
+    const BackgroundCallScope backgroundScope(trackFailure([this, isWanted] {
         if (!isWanted())
             return;
         // The previous price belongs to another selection.
@@ -212,7 +212,7 @@ void Pricing::fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> 
         return answer(0);
     auto wanted = currentQuery();
     wanted.rmtype = rmtype;
-    const BackgroundScope backgroundScope{Callback<Fault>(this, [answer](const Fault &) { answer(Money()); })};
+    const BackgroundCallScope backgroundScope{Callback<Fault>(this, [answer](const Fault &) { answer(Money()); })};
     fetchOffer(wanted,
                {this, [answer](const std::optional<PriceOffer> &offer) { answer(offer ? offer->price : Money()); }});
 }
@@ -225,7 +225,7 @@ void Pricing::applyOffer(const PriceOffer &offer)
     hourlyOffer = offer;
     auto days = priceRelevantFields().stayPeriod();
     const int hours = days.hours();
-    // Hours that the user has entered are kept if the offer allows them.
+    // Hours that the user has entered are kept unless they are fewer than the offer includes.
     const int minimumHours = int(std::ceil(offer.includedHours));
     if (hours == minimumHours || (hours > offer.includedHours && hours != defaultHourCount))
         return;
@@ -239,7 +239,7 @@ void Pricing::applyOffer(const PriceOffer &offer)
 
 QString Pricing::dayUseOpeningHoursError(const StayPeriod &days) const
 {
-    return !isSoldByHour() || !isNew() || isWithinTimeWindows(hourlyOffer.openTime, days.arr.time())
+    return !isSoldByHour() || !isNew() || isInHourlyRentalWindows(hourlyOffer.openTime, days.arr.time())
                ? QString()
                : Language::text("inlive_time_noin_opened_hourroom");
 }
@@ -283,11 +283,11 @@ void Pricing::retryPriceQuery()
         fetchAndApplyPrice();
 }
 
-void Pricing::validatePrice(const Callback<> &allowed)
+void Pricing::checkPricePermission(const Callback<> &allowed)
 {
     if (pendingReplyCount > 0) {
         if (allowed)
-            afterPendingReplies = {this, [this, allowed] { validatePrice(allowed); }};
+            afterPendingReplies = {this, [this, allowed] { checkPricePermission(allowed); }};
         return;
     }
     const auto currentFields = priceRelevantFields();
@@ -301,7 +301,7 @@ void Pricing::validatePrice(const Callback<> &allowed)
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
-    std::optional<BackgroundScope> background;
+    std::optional<BackgroundCallScope> background;
     if (!allowed)
         background.emplace(this, &Pricing::queryFailed);
     UserRatePrivilegeFacadeService::discounted(
@@ -328,7 +328,7 @@ void Pricing::validatePrice(const Callback<> &allowed)
          }});
 }
 
-void Pricing::validateRatecode(const Callback<> &allowed)
+void Pricing::ensureRatecodeOffered(const Callback<> &allowed)
 {
     const auto code = priceRelevantFields().ratecode;
     const bool needsNoCheck = currentBlockIndex < 0 ? !isNew()

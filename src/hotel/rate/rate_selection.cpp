@@ -12,7 +12,7 @@ void RateSelection::selectRatecode(const QString &ratecode)
     currentRatecode.reset();
     selectedCode = ratecode;
     Q_EMIT ratecodeChanged();
-    const BackgroundScope backgroundScope(this, &RateSelection::queryFailed);
+    const BackgroundCallScope backgroundScope(this, &RateSelection::queryFailed);
     FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
                                                       {this, latestRatecodeRequest([this](const auto &found) {
                                                            currentRatecode = found;
@@ -26,7 +26,7 @@ void RateSelection::selectRatecode(const QString &ratecode, const RoomPriceVO &r
     currentPrices.clear();
     selectRatecode(ratecode);
     Q_EMIT pricesChanged();
-    const BackgroundScope backgroundScope(this, &RateSelection::queryFailed);
+    const BackgroundCallScope backgroundScope(this, &RateSelection::queryFailed);
     FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
         {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
         {this, latestPriceRequest([this](const QVariantList &days) {

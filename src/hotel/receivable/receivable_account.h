@@ -37,7 +37,7 @@ struct ArAccountDto : Record
 
     bool isNew() const { return id.isEmpty(); }
     bool isStopped() const { return !isNew() && sta != u'I'; }
-    bool isLinked() const { return !linkId.isEmpty() && linkId != u'0'; }
+    bool hasLinkedAccounts() const { return !linkId.isEmpty() && linkId != u'0'; }
     Money amountOwed() const { return balance.toDouble(); }
     // Returns the difference if more is owed than the limit allows, otherwise 0. A limit of 0 means that there is none.
     static Money amountOverLimit(Money owed, Money limit)

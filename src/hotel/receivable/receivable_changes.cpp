@@ -64,8 +64,8 @@ void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
     ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), reportFirst}, failed);
 }
 
-const SendOnce<Num> entryRequestSender{.fetchSimilarRecords = fetchSimilarEntries};
-const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entryRequestSender);
+const SendOnce<Num> pendingEntryChecker{.fetchSimilarRecords = fetchSimilarEntries};
+const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, pendingEntryChecker);
 
 } // namespace
 
@@ -102,7 +102,7 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
 ArAccount ReceivableChanges::createEntry(const QString &account, const CodeTransaction &code, Money amount,
                                          const QDateTime &startedAt)
 {
-    auto entry = newHotelRecord<ArAccount>();
+    auto entry = createRecordWithHotelIds<ArAccount>();
     entry.accnt = account;
     entry.taCode = code.code;
     entry.arrageCode = code.arrangeCode;
@@ -168,11 +168,11 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
 
 void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    entryRequestSender.ensureNoPendingRequest("receivable " + account.toString(), proceed, failed);
+    pendingEntryChecker.ensureNoPendingRequest("receivable " + account.toString(), proceed, failed);
 }
 
-void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,
-                                 const Callback<> &done, const Callback<Fault> &failed)
+void ReceivableChanges::postWriteOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,
+                                     const Callback<> &done, const Callback<Fault> &failed)
 {
     Money sum = 0;
     QVariantList sent;

@@ -160,7 +160,7 @@ std::optional<ReportCenter> definitionFromXml(const QByteArray &file)
     QXmlStreamReader xml(file);
     if (!xml.readNextStartElement())
         return {};
-    auto report = QVariant::fromValue(newHotelRecord<ReportCenter>());
+    auto report = QVariant::fromValue(createRecordWithHotelIds<ReportCenter>());
     for (const auto *field : exportFileFields)
         if (!QByteArrayView(field).endsWith("Datetime"))
             setValue(report, field, xml.attributes().value(QLatin1String(field)).toString());

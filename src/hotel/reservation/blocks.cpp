@@ -142,7 +142,7 @@ bool hasActiveRooms(const FMasterDto &reservation)
            std::ranges::any_of(stays, [](const FMasterDto &stay) { return occupiesRoom(stay.masterBase.sta); });
 }
 
-bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
+bool hasDifferentArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
 {
     return block.rsvArrDate.time() != reservation.masterBase.arr.time();
 }
@@ -150,7 +150,7 @@ bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
 void setArrivalTime(FMasterDto &reservation, QTime hour)
 {
     for (auto &block : reservation.rsvSrcList)
-        if (!hasOwnArrivalTime(block, reservation))
+        if (!hasDifferentArrivalTime(block, reservation))
             block.rsvArrDate = dateTimeAt(block.rsvArrDate.date(), hour);
     reservation.masterBase.arr = dateTimeAt(reservation.masterBase.arr.date(), hour);
 }
@@ -191,7 +191,7 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
                : QString();
 }
 
-void syncBlockDates(RsvSrc &block)
+void updateDuplicateDateFields(RsvSrc &block)
 {
     for (const auto &[day, moment] :
          {std::pair(&block.arrDate, block.rsvArrDate), std::pair(&block.depDate, block.rsvDepDate)})
@@ -199,7 +199,7 @@ void syncBlockDates(RsvSrc &block)
             *day = moment.date().startOfDay();
 }
 
-void updateTotalsFromBlocks(FMasterDto &reservation)
+void updatePeriodAndRoomCount(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
     const auto [arr, dep] = stayPeriodOf(reservation);

@@ -26,7 +26,7 @@ StayPeriod stayPeriodOf(const FMasterDto &reservation);
 int totalRoomCount(const FMasterDto &reservation);
 bool hasActiveRooms(const FMasterDto &reservation);
 // Whether the block's time of arrival differs from the reservation's. setArrivalTime() then doesn't change it.
-bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
+bool hasDifferentArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
 void setArrivalTime(FMasterDto &reservation, QTime hour);
 // Sets the arrival, and moves `cutoffDate` with it: the time until which the hotel holds the room for the guest.
 void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival);
@@ -37,9 +37,9 @@ QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour);
 // error text for such a time of arrival, unless it was already saved.
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded);
 // Copies the days of `rsvArrDate` and `rsvDepDate` into `arrDate` and `depDate`, because the server needs both.
-void syncBlockDates(RsvSrc &block);
+void updateDuplicateDateFields(RsvSrc &block);
 // Sets the reservation's arrival, departure and number of rooms to those of all its blocks.
-void updateTotalsFromBlocks(FMasterDto &reservation);
+void updatePeriodAndRoomCount(FMasterDto &reservation);
 
 // The first field of a block that is missing or invalid, and the error text or its key.
 struct BlockError

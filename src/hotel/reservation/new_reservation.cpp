@@ -76,10 +76,10 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         StayPeriod days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(selection, "days").toInt()));
         block.rsvDepDate = days.dep;
-        syncBlockDates(block);
+        updateDuplicateDateFields(block);
         reservation.rsvSrcList.append(block);
     }
-    updateTotalsFromBlocks(reservation);
+    updatePeriodAndRoomCount(reservation);
 }
 
 } // namespace
@@ -144,7 +144,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     base.arr = dateTimeAt(arrivalDate, MivoUtil::defaultArrivalTime());
     base.dep =
         dateTimeAt(arrivalDate.addDays(longStay ? 30 : 1), MivoUtil::defaultDepartureTime({onOnePage ? 12 : 14, 0}));
-    base.cutoffDate = roomHoldDeadline(base.arr, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
+    base.cutoffDate = roomHoldDeadline(base.arr, MivoUtil::readTimeOption("reserve", "default_keep_time", {20, 0}));
 
     RsvSrc block;
     block.hotelGroupId = hotel.group;
@@ -154,7 +154,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     block.ratecodeCategory = base.ratecodeCategory;
     block.rsvArrDate = base.arr;
     block.rsvDepDate = base.dep;
-    syncBlockDates(block);
+    updateDuplicateDateFields(block);
     block.rmnum = 1;
     if (value(reservation.value, "rmtypeMap").isValid())
         addSelectedRoomTypes(reservation, block);

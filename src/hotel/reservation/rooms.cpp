@@ -72,7 +72,7 @@ std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
             remaining->rsvSrcList[i].rmnum = qMax(0, remaining->rsvSrcList[i].rmnum - 1);
         }
     if (remaining)
-        updateTotalsFromBlocks(*remaining);
+        updatePeriodAndRoomCount(*remaining);
     return remaining;
 }
 
@@ -156,9 +156,9 @@ QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const Q
     return bookers;
 }
 
-RoomCount countRooms(const QList<ResrvListDto> &rooms)
+RoomNumberAssignmentCounts countRooms(const QList<ResrvListDto> &rooms)
 {
-    RoomCount count;
+    RoomNumberAssignmentCounts count;
     for (const auto &room : rooms)
         if (occupiesRoom(room.sta)) {
             ++count.totalRooms;

@@ -61,8 +61,8 @@ QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto
 QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const QString &booker = {});
 
 // The number of rooms without the cancelled ones, and how many of them have a room number.
-struct RoomCount
+struct RoomNumberAssignmentCounts
 {
     int totalRooms = 0, withNumber = 0;
 };
-RoomCount countRooms(const QList<ResrvListDto> &rooms);
+RoomNumberAssignmentCounts countRooms(const QList<ResrvListDto> &rooms);

@@ -55,7 +55,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
 {
     struct Progress
     {
-        qsizetype pending = 2;
+        qsizetype pendingReplyCount = 2;
         bool isBusinessDateRefreshed = false, isSaveImpossible = false;
         QStringList errors;
     };
@@ -67,7 +67,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     const auto addResult = [=](const QString &fault) {
         if (!fault.isEmpty() && !progress->errors.contains(fault))
             progress->errors << fault;
-        if (--progress->pending == 0)
+        if (--progress->pendingReplyCount == 0)
             done(progress->errors.join(u'\n'), progress->isSaveImpossible);
     };
     // The window shows that it is busy until the business date is refreshed, because the stay must not be saved before.
@@ -81,7 +81,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     const Callback<Fault> ignoreFault{login, [addResult](const Fault &) { addResult({}); }};
     const auto checkRoomTypes = [=](const StayPeriod &roomPeriod) {
         const auto demand = additionalRoomDemand(stay, current, roomPeriod);
-        progress->pending += demand.size();
+        progress->pendingReplyCount += demand.size();
         for (const auto &needed : demand) {
             RateQueryDto query;
             query.arr = needed.from.startOfDay();

@@ -39,7 +39,7 @@ void RoomChanges::send(const RoomStateChange &change, const QStringList &rooms, 
 {
     struct Progress
     {
-        qsizetype pending;
+        qsizetype pendingReplyCount;
         QStringList refusalTexts;
     };
     const QByteArray mode = change.mode;
@@ -48,7 +48,7 @@ void RoomChanges::send(const RoomStateChange &change, const QStringList &rooms, 
     const auto finishRoom = [progress, done](const QString &refusal) {
         if (!refusal.isEmpty())
             progress->refusalTexts << refusal;
-        if (--progress->pending == 0)
+        if (--progress->pendingReplyCount == 0)
             done(progress->refusalTexts.join(u'\n'));
     };
     auto *login = UserManager::sessionContext();

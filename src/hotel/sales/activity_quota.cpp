@@ -79,7 +79,7 @@ QString QuotaInput::formatPriceRule(const QVariant &row, const QByteArray &opera
     return ruleText == u"|" ? QString() : ruleText;
 }
 
-QVariantMap QuotaInput::toWeekdays(const QVariant &quota)
+QVariantMap QuotaInput::weekdaysFromQuota(const QVariant &quota)
 {
     auto days = toMap(quota);
     for (int day = 0; day < 7; ++day)

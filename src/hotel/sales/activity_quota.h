@@ -13,7 +13,7 @@ struct QuotaDay
     static std::optional<QuotaDay> parse(const QString &text);
     QString toText() const;
     // Returns the number of sold rooms and the quota, such as "3/12", or "?" if the server's text couldn't be parsed.
-    QString soldText() const
+    QString soldAndTotalText() const
     {
         return isParsed ? QStringLiteral("%1/%2").arg(soldRooms).arg(rooms) : QStringLiteral("?");
     }
@@ -47,7 +47,7 @@ struct QuotaInput
     // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
     static QString formatPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
     // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdays`.
-    static QVariantMap toWeekdays(const QVariant &quota);
+    static QVariantMap weekdaysFromQuota(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.
     // `begin` and `end` are the names of the fields that get the dates of the period.
     QVariantList toRecords(const QByteArray &begin, const QByteArray &end) const;

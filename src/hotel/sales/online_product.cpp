@@ -34,7 +34,7 @@ static QDateTime dateOf(const QVariant &row)
 
 static bool isClosed(const QVariant &row) { return value(row, "isCloseFlag") == QVariant("T"); }
 
-QList<RPVo> onlineAvailabilityCalendar(const QVariantList &rows)
+QList<RPVo> createAvailabilityCalendar(const QVariantList &rows)
 {
     QList<RPVo> days;
     for (const auto &row : rows) {
@@ -50,8 +50,8 @@ QList<RPVo> onlineAvailabilityCalendar(const QVariantList &rows)
     return days;
 }
 
-QList<RoomDailyDto> createAvailabilityRecords(const QVariant &product, const QDateTime &begin, const QDateTime &end,
-                                              bool isSaleStop, const QVariantMap &weekdays)
+QList<RoomDailyDto> buildWeekdayAvailability(const QVariant &product, const QDateTime &begin, const QDateTime &end,
+                                             bool isSaleStop, const QVariantMap &weekdays)
 {
     QList<RoomDailyDto> records;
     for (int day = 0; day < 7; ++day) {

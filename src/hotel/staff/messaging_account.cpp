@@ -25,7 +25,7 @@ LinkStep nextLinkStep(const std::optional<VyFansPolling> &status)
     return status ? steps.value(status->resultCode, LinkStep::Failed) : LinkStep::NoReply;
 }
 
-bool isCodeValid(const QRCodeRSDto &code, std::optional<int> seconds)
+bool isCodeUnexpired(const QRCodeRSDto &code, std::optional<int> seconds)
 {
     return code.createDatetime.isValid() &&
            code.createDatetime.addSecs(seconds.value_or(code.expireSeconds)) > DateUtils::serverTime();

@@ -62,7 +62,7 @@ inline constexpr std::chrono::seconds pollInterval{1}, pollIntervalAfterFault{5}
 
 // Whether a QR code is still valid. By default, it is valid for the time that the server has returned with it.
 // `seconds` replaces that time, for example with loginCodeLifetimeSeconds for a login.
-bool isCodeValid(const QRCodeRSDto &code, std::optional<int> seconds = {});
+bool isCodeUnexpired(const QRCodeRSDto &code, std::optional<int> seconds = {});
 inline constexpr int loginCodeLifetimeSeconds = 300;
 
 } // namespace QrCode

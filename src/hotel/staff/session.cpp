@@ -15,7 +15,7 @@ std::unique_ptr<QObject> contextObject;
 
 const bool sessionHooksInstalled = [] {
     Service::hotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
-    loggedInUser = [] {
+    getLoggedInUser = [] {
         return LoggedInUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
     };
     Service::userHeaderText = [] { return sessionData.user ? toJson(sessionData.simpleUserDto()) : QString(); };

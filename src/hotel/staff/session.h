@@ -104,7 +104,7 @@ QDateTime getLoginTimeAppServer();
 
 // Creates a record that belongs to the hotel where the user is logged in.
 template <class T>
-T newHotelRecord()
+T createRecordWithHotelIds()
 {
     T record;
     record.hotelGroupId = UserManager::getHotelGroupId();

@@ -8,7 +8,7 @@
 static SessionDto createSessionRecord()
 {
     const auto &loginReply = UserManager::instance();
-    auto session = newHotelRecord<SessionDto>();
+    auto session = createRecordWithHotelIds<SessionDto>();
     session.loginTimeAppserver = UserManager::getLoginTimeAppServer();
     session.loginTimeClient = UserManager::getLoginTimeClient();
     session.loginType = UserManager::getLoginType();

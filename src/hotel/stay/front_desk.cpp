@@ -21,7 +21,7 @@ bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() 
 
 namespace FrontDesk {
 
-DailyList selectedDailyList = DueToArrive;
+DailyList homeScreenDailyList = DueToArrive;
 
 CalendarAndBusinessDate CalendarAndBusinessDate::current()
 {

@@ -49,7 +49,7 @@ bool BatchStayChange::isEmpty() const
     return !dep.isValid() && !realRate.isSet() && market.isEmpty() && src.isEmpty();
 }
 
-QString BatchStayChange::changeError(const FMasterDto &stay) const
+QString BatchStayChange::refusalReason(const FMasterDto &stay) const
 {
     const StayFieldLocks locks(stay);
     const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);

@@ -30,6 +30,6 @@ struct BatchStayChange
     bool isEmpty() const;
     // Returns an error text, or its key, if the stay can't be changed like this; empty otherwise. Whether the user may
     // change the rate is checked by the server.
-    QString changeError(const FMasterDto &stay) const;
+    QString refusalReason(const FMasterDto &stay) const;
     void applyTo(FMasterDto &stay) const;
 };

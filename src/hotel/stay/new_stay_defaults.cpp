@@ -47,7 +47,7 @@ void setDeparture(FMasterDto &stay, int nights, QTime time)
 
 } // namespace
 
-QTime timeOption(const QString &optionGroup, const QString &item, QTime fallback)
+QTime readTimeOption(const QString &optionGroup, const QString &item, QTime fallback)
 {
     const auto optionText = optionValue(optionGroup, item).trimmed();
     for (const char *format : {"H:m", "H:m:s"})
@@ -56,13 +56,16 @@ QTime timeOption(const QString &optionGroup, const QString &item, QTime fallback
     return fallback;
 }
 
-QTime defaultArrivalTime() { return timeOption("reserve", StaticConst::DEFAULT_ARR_TIME, {18, 0}); }
+QTime defaultArrivalTime() { return readTimeOption("reserve", StaticConst::DEFAULT_ARR_TIME, {18, 0}); }
 
-QTime defaultDepartureTime(QTime fallback) { return timeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
+QTime defaultDepartureTime(QTime fallback)
+{
+    return readTimeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback);
+}
 
-QTime endOfNight() { return timeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0}); }
+QTime endOfNight() { return readTimeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0}); }
 
-bool isSameDayDeparture(const QDateTime &arrival)
+bool arrivesBeforeEndOfNight(const QDateTime &arrival)
 {
     return isBeforeEndOfNight(arrival) && DateUtils::bizDate.value().isValid() &&
            DateUtils::dateCompare(DateUtils::bizDate, arrival) <= 0;
@@ -113,7 +116,11 @@ void setDefaultData(FMasterDto &stay)
 
     base.arr = currentArrivalTime();
     const auto time = defaultDepartureTime();
-    setDeparture(stay, time.isValid() && isSameDayDeparture(DateUtils::serverTime()) ? 0 : isLongStay ? 30 : 1, time);
+    setDeparture(stay,
+                 time.isValid() && arrivesBeforeEndOfNight(DateUtils::serverTime()) ? 0
+                 : isLongStay                                                       ? 30
+                                                                                    : 1,
+                 time);
 }
 
 void setStayClassDefaults(FMasterDto &stay)
@@ -168,7 +175,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     guest.nation = guest.country = QStringLiteral("CN");
     guest.profileType = QStringLiteral("GUEST");
     base.cutoffDate = QDateTime(QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate),
-                                timeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
+                                readTimeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
 
     base.arr = currentArrivalTime();
     const auto time = defaultDepartureTime();

@@ -8,7 +8,7 @@ struct FMasterDto;
 // field isn't changed.
 namespace MivoUtil {
 
-QTime timeOption(const QString &optionGroup, const QString &item, QTime fallback = {});
+QTime readTimeOption(const QString &optionGroup, const QString &item, QTime fallback = {});
 // Returns the time of arrival for reservations without one.
 QTime defaultArrivalTime();
 // Returns the hotel's time of departure, or `fallback` if there is none.
@@ -16,7 +16,7 @@ QTime defaultDepartureTime(QTime fallback = {});
 // Returns the time of day at which the night ends. Guests who arrive before it pay for the previous night.
 QTime endOfNight();
 // Whether a guest arrives before endOfNight(), and therefore leaves on the day of arrival.
-bool isSameDayDeparture(const QDateTime &arrival);
+bool arrivesBeforeEndOfNight(const QDateTime &arrival);
 
 // Fills in the stay of a guest without a reservation. `arr` is the server's current time. `dep` and `liveDayNum` follow
 // the hotel's rules.

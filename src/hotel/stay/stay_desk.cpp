@@ -53,16 +53,15 @@ Num idOf(const RsvSrc &block) { return block.id; }
 
 // The ids of the stay's company, agency and source. The user chooses one of them, which clears the others. So they are
 // merged as one value: otherwise, a stay could get two companies.
-auto companyAgentSourceIds(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
+auto partnerIdsOf(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
 
 void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, Prefer preferred)
 {
-    const bool keepsEditedCompany =
-        companyAgentSourceIds(edited) != companyAgentSourceIds(loaded) &&
-        (preferred == Prefer::Mine || companyAgentSourceIds(now) == companyAgentSourceIds(loaded));
+    const bool keepsEditedCompany = partnerIdsOf(edited) != partnerIdsOf(loaded) &&
+                                    (preferred == Prefer::Mine || partnerIdsOf(now) == partnerIdsOf(loaded));
     const auto baseWithCompany = keepsEditedCompany ? edited : now;
     merge(edited, loaded, now, preferred);
-    companyAgentSourceIds(edited) = companyAgentSourceIds(baseWithCompany);
+    partnerIdsOf(edited) = partnerIdsOf(baseWithCompany);
 }
 
 // prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
@@ -137,7 +136,7 @@ void addSharersFromServer(FMasterDto &stay, const FMasterDto &now)
     }
 }
 
-QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
+QList<FMasterDto> mainGuestAndSharers(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
 
 // Returns a sharer's dates after the main guest's have changed. The sharer's own dates are kept, unless the room isn't
 // available then, or the stay has moved to other nights.
@@ -201,13 +200,14 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
            !areListsEqual(stay.rsvSrcList, loaded.rsvSrcList, areBlocksEqual);
 }
 
-void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed)
+void StayDesk::fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done,
+                                 const Callback<Fault> &failed)
 {
-    fetchCurrentStay(stay, stay, {done, [done](const FMasterDto &now, const FMasterDto &) { done(now); }}, failed);
+    fetchAndMergeStay(stay, stay, {done, [done](const FMasterDto &now, const FMasterDto &) { done(now); }}, failed);
 }
 
-void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded,
-                                const Callback<FMasterDto, FMasterDto> &done, const Callback<Fault> &failed)
+void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded,
+                                 const Callback<FMasterDto, FMasterDto> &done, const Callback<Fault> &failed)
 {
     const auto mergeWithServerStay = [=](const std::optional<FMasterDto> &now) {
         auto merged = edited, before = loaded;
@@ -239,7 +239,7 @@ bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
 
 bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now)
 {
-    return MasterUtil::isGuestReplaced(now, loaded) && MasterUtil::isGuestReplaced(now, edited);
+    return MasterUtil::isDifferentGuest(now, loaded) && MasterUtil::isDifferentGuest(now, edited);
 }
 
 void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
@@ -249,9 +249,9 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
         const auto id = guest.masterBase.id;
         auto *former = findGuest(loaded, id);
         const auto *serverGuest = findGuest(serverStay, id);
-        if (guest.isNew() || !former || !MasterUtil::isGuestReplaced(guest, *former))
+        if (guest.isNew() || !former || !MasterUtil::isDifferentGuest(guest, *former))
             return;
-        if (serverGuest && !MasterUtil::isGuestReplaced(*serverGuest, *former))
+        if (serverGuest && !MasterUtil::isDifferentGuest(*serverGuest, *former))
             MasterUtil::copyPersonalFields(*former, *serverGuest);
         else if (&guest != &edited && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
             guest = guest.cloneEx();
@@ -270,13 +270,13 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
             return;
         if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
             MasterUtil::copyPersonalFields(received, *loadedGuest);
-        auto company = companyAgentSourceIds(received.masterBase);
-        const auto editedCompany = companyAgentSourceIds(editedGuest->masterBase),
-                   loadedCompany = companyAgentSourceIds(loadedGuest->masterBase);
+        auto company = partnerIdsOf(received.masterBase);
+        const auto editedCompany = partnerIdsOf(editedGuest->masterBase),
+                   loadedCompany = partnerIdsOf(loadedGuest->masterBase);
         if (company != editedCompany && company != loadedCompany && editedCompany != loadedCompany)
             company = loadedCompany;
-        resetConflictingFields(received.masterBase, editedGuest->masterBase, loadedGuest->masterBase);
-        resetConflictingFields(received.masterGuest, editedGuest->masterGuest, loadedGuest->masterGuest);
+        resetConflictsToLoaded(received.masterBase, editedGuest->masterBase, loadedGuest->masterBase);
+        resetConflictsToLoaded(received.masterGuest, editedGuest->masterGuest, loadedGuest->masterGuest);
     };
     restoreConflicts(now);
     std::ranges::for_each(now.masterLiveList, restoreConflicts);
@@ -367,7 +367,7 @@ FMasterDto StayDesk::createSharer(const FMasterDto &main)
     return sharer;
 }
 
-QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
+QList<StayDesk::LinkedRoom> StayDesk::ownAndLinkedRooms(const FMasterDto &stay)
 {
     QList<LinkedRoom> rooms;
     if (stay.isNew() || stay.masterLinkList.isEmpty())
@@ -464,7 +464,8 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
     todo.isBirthday =
         todo.hasCheckedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
 
-    auto guestsBefore = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded), guests = guestsOf(saved);
+    auto guestsBefore = loaded.isNew() ? QList<FMasterDto>() : mainGuestAndSharers(loaded),
+         guests = mainGuestAndSharers(saved);
     guestsBefore.removeIf(isEmptyGuest);
     guests.removeIf(isEmptyGuest);
     for (const auto &guest : std::as_const(guests)) {

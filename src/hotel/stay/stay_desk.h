@@ -61,10 +61,10 @@ bool wasCheckInSent(const FMasterDto &stay);
 
 // Fetches the server's current stay, for operations that send the whole stay. Fails if a colleague has closed the stay,
 // or given its room to another guest.
-void fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
+void fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
 // Merges the user's edits into the server's current stay. Calls `done` with the result, and with the current stay.
-void fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
-                      const Callback<Fault> &failed);
+void fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
+                       const Callback<Fault> &failed);
 
 // Several rooms can be checked in together before their guests are known. This saves the guests of one of them, and
 // checks them in if the room is only reserved. `block` is the id of the block in the reservation.
@@ -104,14 +104,14 @@ void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::opt
 // Returns a new sharer of the room: with the main guest's dates and rates, but without identity and postings.
 FMasterDto createSharer(const FMasterDto &main);
 
-// A room that is linked with a stay's room. linkedRooms() also returns the stay's own room, and sorts occupied rooms
-// first.
+// A room that is linked with a stay's room. ownAndLinkedRooms() also returns the stay's own room, and sorts occupied
+// rooms first.
 struct LinkedRoom
 {
     QString rmno, sta;
     Num id; // id of the main guest's stay
 };
-QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
+QList<LinkedRoom> ownAndLinkedRooms(const FMasterDto &stay);
 
 // Returns 1 for a reservation, which needs at least one night. Returns 0 for guests in house, who may leave on the day
 // of arrival.

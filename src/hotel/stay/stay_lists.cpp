@@ -90,7 +90,7 @@ bool canCheckIn(const QVariant &row)
            !room.contains(u'#');
 }
 
-bool hasAssignedRooms(const QVariant &row)
+bool isReservationWithAssignedRooms(const QVariant &row)
 {
     return fieldText(row, "sta") == u"R" && value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() &&
            (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > value(row, "rmnum").toInt());

@@ -39,7 +39,7 @@ Money totalBalance(List list, const QVariantList &rows);
 // Whether the stay is reserved and has a real room number. Placeholders contain "#".
 bool canCheckIn(const QVariant &row);
 // Whether the row is a reservation for which some rooms were already assigned. The assigned rooms are separate rows.
-bool hasAssignedRooms(const QVariant &row);
+bool isReservationWithAssignedRooms(const QVariant &row);
 bool canAssignRooms(const QVariant &row);
 // Returns the id of the reservation block that a row belongs to.
 QString reservationBlockId(const QVariant &row);

@@ -17,7 +17,7 @@ void StayPeriod::setNights(int nights, QTime usualTime)
     ensureDepartureAfterArrival();
 }
 
-void StayPeriod::setArrival(const QDateTime &arrival, const QDateTime &now)
+void StayPeriod::setArrivalAndAdjustDeparture(const QDateTime &arrival, const QDateTime &now)
 {
     arr = arrival.date() < now.date() ? now : arrival;
     if (arr >= dep)
@@ -54,11 +54,11 @@ void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool i
 
 void SelectedStayLength::setArrival(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
 {
-    if (days.dep.date() == departureMovedByArrival)
+    if (days.dep.date() == movedDepartureDate)
         days.dep = dateTimeAt(selectedDeparture, days.dep.time());
     selectedDeparture = days.dep.date();
-    days.setArrival(arrival, now);
-    departureMovedByArrival = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
+    days.setArrivalAndAdjustDeparture(arrival, now);
+    movedDepartureDate = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
     if (nights)
         days.setNights(nights, usualTime);
 }
@@ -128,7 +128,7 @@ QString longStayTooShortError(int nights)
     return nights < minNights ? Language::text("room_long_min_days_error") + QString::number(minNights) : QString();
 }
 
-bool isWithinTimeWindows(const QString &windows, const QTime &time)
+bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
 {
     bool isTimeAllowed = true;
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {

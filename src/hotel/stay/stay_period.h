@@ -20,7 +20,7 @@ struct StayPeriod
     void setNights(int nights, QTime usualTime = {});
     // If `arrival` is before today, uses `now` instead. If the departure isn't after the arrival, moves it to the next
     // day.
-    void setArrival(const QDateTime &arrival, const QDateTime &now);
+    void setArrivalAndAdjustDeparture(const QDateTime &arrival, const QDateTime &now);
 
     // Returns the duration, rounded up.
     int hours() const;
@@ -40,13 +40,13 @@ struct StayPeriod
 // The length of stay that the user has selected. If the arrival changes, the length stays the same.
 struct SelectedStayLength
 {
-    int nights = 0;                // number entered by the user; 0 if the user has selected a departure instead
-    QDate selectedDeparture;       // departure that the user has selected, or that was loaded
-    QDate departureMovedByArrival; // departure if setArrival() had to move it, otherwise invalid
+    int nights = 0;           // number entered by the user; 0 if the user has selected a departure instead
+    QDate selectedDeparture;  // departure that the user has selected, or that was loaded
+    QDate movedDepartureDate; // departure if setArrival() has moved it, otherwise invalid
 
     bool operator==(const SelectedStayLength &) const = default;
-    // Like StayPeriod::setArrival(), but if a wrong arrival has moved the departure, correcting the arrival restores
-    // the departure.
+    // Like StayPeriod::setArrivalAndAdjustDeparture(), but if a wrong arrival has moved the departure, correcting the
+    // arrival restores the departure.
     void setArrival(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);
 };
 
@@ -71,7 +71,7 @@ QString longStayTooShortError(int nights);
 
 // Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". Invalid
 // windows are ignored.
-bool isWithinTimeWindows(const QString &windows, const QTime &time);
+bool isInHourlyRentalWindows(const QString &windows, const QTime &time);
 
 // Returns the time at the beginning of a member card's text, such as "13:30".
 QTime parseCheckOutTime(const QString &text);

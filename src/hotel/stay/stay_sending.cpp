@@ -76,7 +76,7 @@ FMasterDto assignServerGuestIds(FMasterDto existing, FMasterDto stay)
 const QString conflictFlagKey("isConflict");
 
 // Returns time and user of the latest change to the stay, one of its guests or one of its blocks.
-OperationInfo latestChange(const FMasterDto &stay)
+OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
 {
     QList<OperationInfo> changes(stay.rsvSrcList.begin(), stay.rsvSrcList.end());
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
@@ -92,11 +92,12 @@ Callback<Fault> makeConflictFaultHandler(const FMasterDto &stay, const Callback<
     if (stay.isNew() || !failed)
         return failed;
     auto *login = UserManager::sessionContext();
-    const auto checkForChange = [=, id = stay.masterBase.id, sentChange = latestChange(stay)](const Fault &fault) {
+    const auto checkForChange = [=, id = stay.masterBase.id,
+                                 sentChange = latestChangeTimeAndUser(stay)](const Fault &fault) {
         if (fault.kind != Fault::Server)
             return failed(fault);
         const auto reportCause = [=](const std::optional<FMasterDto> &current) {
-            const auto change = current ? latestChange(*current) : sentChange;
+            const auto change = current ? latestChangeTimeAndUser(*current) : sentChange;
             const bool isByColleague = change.modifyUser.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
             if (change.modifyDatetime <= sentChange.modifyDatetime || !isByColleague)
                 return failed(fault);
@@ -133,7 +134,8 @@ using FoundStayCallback = Callback<std::optional<FMasterDto>>;
 
 // Finds the stay of the guests who are now in the room. Returns it only if `isExpected` accepts it.
 template <class Test>
-void findStayInRoom(const QString &rmno, Test isExpected, const FoundStayCallback &found, const Callback<Fault> &failed)
+void fetchStayInRoom(const QString &rmno, Test isExpected, const FoundStayCallback &found,
+                     const Callback<Fault> &failed)
 {
     CRSQueryDto room;
     room.rmno = rmno;
@@ -176,7 +178,7 @@ QString newSharersRequestSubject(const FMasterDto &stay)
     return SubjectPrefix::NewSharers + stay.masterBase.id.toString();
 }
 
-QList<FMasterDto> newSharers(const FMasterDto &stay)
+QList<FMasterDto> unsavedSharers(const FMasterDto &stay)
 {
     auto sharers = stay.masterLiveList;
     sharers.removeIf([](const FMasterDto &sharer) { return !sharer.isNew(); });
@@ -202,7 +204,7 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
     std::ranges::for_each(stored.masterLiveList, restoreGuestData);
     auto request =
         makePendingStayRequest(newSharersRequestSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
-    for (const auto &sharer : newSharers(stay))
+    for (const auto &sharer : unsavedSharers(stay))
         request.key += ' ' + sharer.serialVersionUID.toString();
     return request;
 }
@@ -234,7 +236,7 @@ void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const 
     const auto send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         change(stay, withFollowUp(requestDone, requestFailed), requestFailed);
     };
-    if (newSharers(stay).isEmpty())
+    if (unsavedSharers(stay).isEmpty())
         return send(saved, failed);
     const auto find = [=](const PendingRequest &sent, const FoundStayCallback &found,
                           const Callback<Fault> &searchFailed) {
@@ -349,7 +351,7 @@ SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
             .matchRowWithRequest = fetchMatchingHouseAccount};
 }
 
-QList<RsvSrc> newBlocks(const FMasterDto &reservation)
+QList<RsvSrc> unsavedBlocks(const FMasterDto &reservation)
 {
     auto blocks = reservation.rsvSrcList;
     blocks.removeIf([](const RsvSrc &block) { return !block.isNew(); });
@@ -365,7 +367,7 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
                            [&](const RsvSrc &known) { return known.id == block.id; });
     });
     QList<RsvSrc> created;
-    for (const auto &block : newBlocks(sent)) {
+    for (const auto &block : unsavedBlocks(sent)) {
         const auto same = std::find_if(unmatched.begin(), unmatched.end(), [&](const RsvSrc &other) {
             return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
                    other.rsvArrDate.date() == block.rsvArrDate.date() &&
@@ -380,8 +382,8 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
     return created;
 }
 
-void fetchReservationWithNewBlocks(const PendingRequest &sent, const FoundStayCallback &found,
-                                   const Callback<Fault> &failed)
+void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStayCallback &found,
+                                     const Callback<Fault> &failed)
 {
     const auto reservation = toRecord<FMasterDto>(sent.what);
     const auto reportIfCreated = [=](const std::optional<FMasterDto> &existing) {
@@ -395,7 +397,7 @@ const RequestKind reservationRequestKinds[]{
     {"reservation ", RequestKind::NoAccount,
      SendOnce<FMasterDto>{.fetchSimilarRecords = fetchReservationsByName,
                           .matchRowWithRequest = fetchMatchingReservation}},
-    {"blocks ", RequestKind::NoAccount, SendOnce<FMasterDto>{.findResultOnServer = fetchReservationWithNewBlocks}},
+    {"blocks ", RequestKind::NoAccount, SendOnce<FMasterDto>{.findResultOnServer = fetchReservationIfBlocksCreated}},
     {"house account ", RequestKind::NoAccount,
      SendOnce<FMasterDto>{.fetchSimilarRecords = fetchHouseAccounts, .matchRowWithRequest = fetchMatchingHouseAccount}},
 };
@@ -429,14 +431,14 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), requestDone,
                                             makeConflictFaultHandler(stay, requestFailed));
     };
-    if (newBlocks(stay).isEmpty())
+    if (unsavedBlocks(stay).isEmpty())
         return send(saved, failed);
     auto request = makePendingStayRequest("blocks " + stay.masterBase.id.toString(), stay, stay.roomAndGuestName());
     request.key += ' ' + stay.serialVersionUID.toString();
     SendOnce<FMasterDto>{
         .request = request,
         .send = send,
-        .findResultOnServer = fetchReservationWithNewBlocks,
+        .findResultOnServer = fetchReservationIfBlocksCreated,
         .updateExistingRecord = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
                                     const Callback<Fault> &updateFailed) {
             auto stayWithBlockIds = stay;
@@ -552,7 +554,7 @@ bool StayDesk::wasCheckInSent(const FMasterDto &stay)
     if (stay.isNew())
         return PendingRequest::find(checkInRequestSubject(stay)).has_value();
     const auto sent = PendingRequest::find(newSharersRequestSubject(stay));
-    return sent && std::ranges::any_of(newSharers(stay), [keys = sent->key.split(u' ')](const FMasterDto &sharer) {
+    return sent && std::ranges::any_of(unsavedSharers(stay), [keys = sent->key.split(u' ')](const FMasterDto &sharer) {
                return keys.contains(sharer.serialVersionUID.toString());
            });
 }
@@ -619,7 +621,7 @@ void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callbac
     auto stay = toRecord<FMasterDto>(sent.what);
     if (!stay.isNew()) {
         const auto checkAllSaved = [=](const std::optional<FMasterDto> &existing) mutable {
-            const auto sharers = newSharers(stay);
+            const auto sharers = unsavedSharers(stay);
             const auto isSaved = [&](const FMasterDto &sharer) {
                 return std::ranges::any_of(existing->masterLiveList, [&](const FMasterDto &other) {
                     return isSamePerson(other, sharer) && !findGuest(stay, other.masterBase.id);
@@ -630,7 +632,7 @@ void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callbac
         return FMasterFacadeService::findByMasterId({}, stay.masterBase.id,
                                                     {UserManager::sessionContext(), checkAllSaved}, failed);
     }
-    findStayInRoom(
+    fetchStayInRoom(
         stay.masterBase.rmno, [stay](const FMasterDto &existing) { return isResultOfCheckIn(existing, stay); }, found,
         failed);
 }
@@ -640,7 +642,7 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
                                          const Callback<Fault> &failed)
 {
     const auto sent = edited.isNew() ? PendingRequest::find(checkInRequestSubject(edited)) : std::nullopt;
-    if (!sent || !sent->isDone || !sent->isFoundOnServer())
+    if (!sent || !sent->isDone || !sent->wasFoundOnServer())
         return found({}, edited);
     const auto booker = findBookerName(toRecord<FMasterDto>(sent->what));
     const auto returnEdits = [=](const std::optional<FMasterDto> &existing) {
@@ -694,7 +696,7 @@ void StayDesk::saveStay(const FMasterDto &edited, const FMasterDto &loaded, cons
         const auto mergeAgain = [=] { saveStay(stay, now, saved, failed); };
         saveMergedStay(stay, now, saved, makeConflictRetryHandler(mergeAgain, failed));
     };
-    fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
+    fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
 
 void StayDesk::saveMergedStay(const FMasterDto &edited, const FMasterDto &now, const Callback<FMasterDto> &saved,
@@ -771,7 +773,7 @@ void StayDesk::updateReservationDatesFromRooms(Num reservation, const Callback<>
         if (!current || isReadOnly(*current))
             return done();
         auto updated = *current;
-        updateTotalsFromBlocks(updated);
+        updatePeriodAndRoomCount(updated);
         const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
         if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();

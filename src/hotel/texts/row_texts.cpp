@@ -59,7 +59,7 @@ QString marketplaceErrorText(const QString &message, const QString &detail)
     return detail.isNull() ? message : message + '(' + detail + ')';
 }
 
-QString withAttachmentCount(QString marks, int files)
+QString marksWithAttachmentCount(QString marks, int files)
 {
     return marks.replace(StayMark::AttachmentCountIndex, 1,
                          files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));

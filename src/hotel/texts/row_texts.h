@@ -26,7 +26,7 @@ QString marketplaceErrorText(const QString &message, const QString &detail);
 
 // In the `extraFlag` of a stay or profile, each character has its own meaning. The first one is the number of attached
 // files: "0" to "9", or "*" if there are more. Returns `marks` with this character set.
-QString withAttachmentCount(QString marks, int files);
+QString marksWithAttachmentCount(QString marks, int files);
 
 // Returns the rows of a tree that the user has checked. Rows that have children are ignored.
 QVariantList getChbTreeSelectedItems(const QVariantList &tree);

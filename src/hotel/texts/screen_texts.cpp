@@ -66,7 +66,7 @@ bool ScreenTexts::saveTranslations(const QVariantMap &text, const QVariantMap &p
     change.descript = text["zh_CN"].toString();
     change.descriptEn = text["en_US"].toString();
     // The local files are already saved, so the result of this request is ignored.
-    const ActionScope ignoreResult(nullptr);
+    const ActionCallScope ignoreResult(nullptr);
     PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(change, {});
     return true;
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-QString databaseFolder(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
+QString databaseFolderName(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
 
 const SimpleLogger &logger()
 {
@@ -84,7 +84,7 @@ QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 {
     const auto code = hotelCode.toLower();
     return QDir(storageFolder())
-        .filePath(QStringList{"ol_data", code, databaseFolder(training), code + ".hz"}.join(u'/'));
+        .filePath(QStringList{"ol_data", code, databaseFolderName(training), code + ".hz"}.join(u'/'));
 }
 
 ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
@@ -93,7 +93,7 @@ ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
     return ZipFile(file.open(QFile::ReadOnly) ? decryptArchive(file.readAll()) : QByteArray());
 }
 
-QString EmergencyPlanUtil::listTitle(const QString &fileName)
+QString EmergencyPlanUtil::titleOfListFile(const QString &fileName)
 {
     const auto lists = BasicLanguage::listItems("emergency_content_arr");
     const auto matchingList = std::ranges::find_if(
@@ -106,7 +106,7 @@ void EmergencyPlanUtil::download()
 {
     const auto hotel = UserManager::getHotelCode();
     const bool training = LoadConfig::isTrain;
-    const QUrl url((StaticVar::serverUrl() + "ol_data/" + databaseFolder(training) + u'/' +
+    const QUrl url((StaticVar::serverUrl() + "ol_data/" + databaseFolderName(training) + u'/' +
                     UserManager::getHotelGroupCode() + u'/' + hotel + ".hz")
                        .toLower());
     if (std::exchange(isDownloading, true))

@@ -26,7 +26,7 @@ public:
     static QString archivePath(const QString &hotelCode, bool training);
     static ZipFile decryptoFile(const QString &path);
     // Returns the title of a list. `fileName` is its name in the archive.
-    static QString listTitle(const QString &fileName);
+    static QString titleOfListFile(const QString &fileName);
 
 private:
     EmergencyPlanUtil();

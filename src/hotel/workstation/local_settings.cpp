@@ -44,7 +44,7 @@ bool isNumberBetween(const QString &text)
     return isNumber && ((number >= min && number <= max) || (isZeroAllowed && number == 0));
 }
 
-bool isPrintingOff(const QString &text) { return text == u"N"; }
+bool isPrintingOffValue(const QString &text) { return text == u"N"; }
 bool isName(const QString &text) { return text.size() <= 200; }
 
 struct
@@ -70,7 +70,7 @@ struct
     {"pos_ip_301", "setting_of_terminal_1", "setting_address", isHostAddress, nullptr, false},
     {"pos_ip_302", "setting_of_terminal_2", "setting_address", isHostAddress, nullptr, false},
     {"pos_ip_303", "setting_of_terminal_3", "setting_address", isHostAddress, nullptr, false},
-    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOff, "", false},
+    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOffValue, "", false},
     {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", false},
     {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isNumberBetween<5, 30, true>, "0",
      true, [] { EmergencyPlanUtil::getInstance().start(); }},

@@ -33,7 +33,7 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &lineN
     if (lineNames.isEmpty())
         deleteItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
     else
-        setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, lineNames.join(ServerUrlUtil::NAME_SEPARATOR));
+        setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, lineNames.join(ServerUrlUtil::STORED_NAMES_SEPARATOR));
     setItem(HOTEL_OR_GROUP_CODE, code);
     setItem(DB_BUILD_FLAG, "true");
 }

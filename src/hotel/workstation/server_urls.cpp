@@ -265,7 +265,7 @@ QStringList urlNames(const RegisterHotel &hotel)
 {
     const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
     const auto savedNames = EncryptedLocalStoreUtil::getItem(hotel.code + URL_NAMES_KEY_SUFFIX);
-    auto names = savedNames.trimmed().isEmpty() ? QStringList() : savedNames.split(NAME_SEPARATOR);
+    auto names = savedNames.trimmed().isEmpty() ? QStringList() : savedNames.split(STORED_NAMES_SEPARATOR);
     if (names.size() != count) {
         names.clear();
         for (int i = 0; i < count; ++i)
@@ -276,7 +276,7 @@ QStringList urlNames(const RegisterHotel &hotel)
 
 } // namespace ServerUrlUtil
 
-void AppUrl::fetchGroupUrl(const Callback<> &done)
+void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
 {
     const auto handleReply = [done](const Http::Response &answer) {
         if (!answer)

@@ -53,13 +53,13 @@ extern bool urlSelected;
 
 // Suffix of the key in the local settings; the key begins with the hotel's code.
 inline const QString URL_NAMES_KEY_SUFFIX = QStringLiteral("_urlNames");
-inline const QString NAME_SEPARATOR = QStringLiteral("<X/>");
+inline const QString STORED_NAMES_SEPARATOR = QStringLiteral("<X/>");
 
 } // namespace ServerUrlUtil
 
 namespace AppUrl {
 // Fetches the URL of the hotel group's server from the hotel's server. Calls `done` when the reply arrives.
-void fetchGroupUrl(const Callback<> &done = {});
+void fetchAndStoreGroupUrl(const Callback<> &done = {});
 // Returns the URL in the reply, or an empty string if it contains none.
 QString parseGroupUrl(const QString &answer);
 } // namespace AppUrl

@@ -70,7 +70,7 @@ void UpdateChain::checkVersion(bool autoCheckResource)
     startSteps(Installer, autoCheckResource ? HotelTexts : Installer);
 }
 
-void UpdateChain::checkRequiredUpdates()
+void UpdateChain::offerPostponedUpdates()
 {
     if (state == Idle && isUpdateRequired())
         startSteps(requiredUpdates[Installer] ? Installer : Resources,

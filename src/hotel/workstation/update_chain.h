@@ -48,7 +48,7 @@ public:
     bool isChecking() const { return state == Checking && currentStepNumber < HotelTexts; }
     bool isUpdateRequired() const { return requiredUpdates[Installer] || requiredUpdates[Resources]; }
     // Checks again for the required updates that the user has postponed, and offers them.
-    void checkRequiredUpdates();
+    void offerPostponedUpdates();
 
 Q_SIGNALS:
     void progressChanged();

@@ -5,7 +5,7 @@
 
 // Functions for installing an update that depend on the operating system. They are unset on systems that can't verify
 // the publisher of an installer. There, the program is updated with the packages of the system instead.
-struct InstallerFunctions
+struct PlatformInstallFunctions
 {
     std::function<bool(const QString &file)> hasValidSignature;
     std::function<bool(const QString &file)> start;
@@ -19,7 +19,7 @@ class VersionUtil : public UpdateStep
     Q_OBJECT
 
 public:
-    explicit VersionUtil(InstallerFunctions system)
+    explicit VersionUtil(PlatformInstallFunctions system)
         : system(std::move(system))
     {}
     static VersionUtil &getInstance();
@@ -34,7 +34,7 @@ public:
     QString description;
     QString versionUrl; // URL of a page with the changes in each version
 
-    InstallerFunctions system;
+    PlatformInstallFunctions system;
 
 private:
     void reportUpdateFailure(const QString &reason);

@@ -59,7 +59,8 @@ std::optional<QByteArray> ZipFile::content(const QString &name) const
                        readLittleEndian<quint16>(archive, entry->fileHeaderOffset + 26) +
                        readLittleEndian<quint16>(archive, entry->fileHeaderOffset + 28);
     const auto compressed = archive.mid(start, entry->compressedSize);
-    const auto content = entry->method == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(compressed) : compressed;
+    const auto content =
+        entry->compressionMethod == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(compressed) : compressed;
     const auto checksum = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
     return content.size() == entry->size && checksum == entry->checksum ? std::optional(content) : std::nullopt;
 }

@@ -18,7 +18,7 @@ private:
     struct Entry
     {
         QString name;
-        int method;
+        int compressionMethod;
         quint32 checksum, compressedSize, size, fileHeaderOffset;
     };
     QByteArray archive;

@@ -37,8 +37,8 @@ static std::optional<QList<QVariantMap>> fillPlaceholdersAndRun(const QString &s
         end = match.capturedEnd();
     }
     QList<QVariantMap> rows;
-    const QString error =
-        Database::getInstance().runUntilError([&] { rows = BaseDaoImpl::findByNativeSQL(statement + sql.mid(end)); });
+    const QString error = Database::getInstance().runStatementsUntilError(
+        [&] { rows = BaseDaoImpl::findByNativeSQL(statement + sql.mid(end)); });
     return error.isEmpty() ? std::optional(rows) : std::nullopt;
 }
 
@@ -49,7 +49,7 @@ std::optional<SysHelp> getSysHelp(const QString &key, const HotelIds &hotel)
 
 std::optional<SysListMeta> getSysListMetaById(const QString &id)
 {
-    const auto found = CodeTableCache::rows<SysListMeta>("id = ?", {id.toDouble()});
+    const auto found = CodeTableCache::findRows<SysListMeta>("id = ?", {id.toDouble()});
     return found.isEmpty() ? std::nullopt : std::optional(found.first());
 }
 

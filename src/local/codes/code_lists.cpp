@@ -26,9 +26,9 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode)
 
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition)
 {
-    return codeRows<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + condition +
-                                  QLatin1String(" ORDER BY listOrder, id"),
-                              {parentCode});
+    return findCodeRows<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + condition +
+                                      QLatin1String(" ORDER BY listOrder, id"),
+                                  {parentCode});
 }
 
 std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code)
@@ -54,7 +54,7 @@ QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QStr
 
 QList<CodeCountry> getCodeCountry(const QString &condition)
 {
-    return codeRows<CodeCountry>(QLatin1String("1 ") + condition);
+    return findCodeRows<CodeCountry>(QLatin1String("1 ") + condition);
 }
 
 QString getLanguageByCountry(const QString &code)
@@ -64,12 +64,12 @@ QString getLanguageByCountry(const QString &code)
 
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code)
 {
-    return codeRows<TranslateTable>("catalog = ? AND code = ?", {catalog, code});
+    return findCodeRows<TranslateTable>("catalog = ? AND code = ?", {catalog, code});
 }
 
 std::optional<CodePackage> getCodePackage(const QString &code) { return findCodeRow<CodePackage>("code = ?", {code}); }
 
-QList<CodeArticle> getCodeArticle() { return codeRows<CodeArticle>("isHalt = 'F' ORDER BY code"); }
+QList<CodeArticle> getCodeArticle() { return findCodeRows<CodeArticle>("isHalt = 'F' ORDER BY code"); }
 
 QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString &text)
 {
@@ -87,15 +87,15 @@ std::optional<CodeArticle> getCodeArticleByCode(const QString &code)
     return findCodeRow<CodeArticle>("code = ? AND isHalt = 'F'", {code});
 }
 
-QList<CodeReason> getCodeReason() { return codeRows<CodeReason>("isHalt = 'F'"); }
+QList<CodeReason> getCodeReason() { return findCodeRows<CodeReason>("isHalt = 'F'"); }
 
-QList<RoomType> getRoomType() { return codeRows<RoomType>("isHalt = 'F' AND quantity <> 0"); }
+QList<RoomType> getRoomType() { return findCodeRows<RoomType>("isHalt = 'F' AND quantity <> 0"); }
 
-QList<CodeBase> getRoomFeature() { return codeRows<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'"); }
+QList<CodeBase> getRoomFeature() { return findCodeRows<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'"); }
 
 CardLevel getCardLevelExtraInfo(const QString &code)
 {
-    return CodeTableCache::rows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code})
+    return CodeTableCache::findRows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code})
         .value(0);
 }
 
@@ -107,7 +107,7 @@ QVariant execSqlScript(const QString &expression)
 {
     QVariant result;
     auto &database = Database::getInstance();
-    database.runUntilError([&] { result = database.value(QLatin1String("SELECT ") + expression); });
+    database.runStatementsUntilError([&] { result = database.value(QLatin1String("SELECT ") + expression); });
     return result;
 }
 

@@ -1,6 +1,6 @@
 #include "local/codes/code_table_cache.h"
 
-std::function<LoggedInUser()> loggedInUser = [] { return LoggedInUser(); };
+std::function<LoggedInUser()> getLoggedInUser = [] { return LoggedInUser(); };
 
 CodeTableCache *CodeTableCache::instance()
 {
@@ -24,7 +24,7 @@ QByteArray CodeTableCache::cacheKey(const RecordType &type, const QString &condi
     return key;
 }
 
-QString CodeTableCache::whereClause(const QString &condition)
+QString CodeTableCache::whereAndOrderClause(const QString &condition)
 {
     return QLatin1String("WHERE ") + condition +
            (condition.contains(QLatin1String("ORDER BY")) ? QString() : QStringLiteral(" ORDER BY rowid"));

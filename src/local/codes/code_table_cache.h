@@ -4,13 +4,13 @@
 #include "local/store/database.h"
 #include "remote/service.h"
 
-// The logged-in user, as far as the code tables depend on it. `loggedInUser` is set by the session.
+// The logged-in user, as far as the code tables depend on it. `getLoggedInUser` is set by the session.
 struct LoggedInUser
 {
     QString code;
     bool isGroupLogin = false; // logged in to the hotel group, not to a hotel
 };
-extern std::function<LoggedInUser()> loggedInUser;
+extern std::function<LoggedInUser()> getLoggedInUser;
 
 // Caches rows of the main database until the tables change.
 class CodeTableCache : public QObject
@@ -25,12 +25,12 @@ public:
     // Returns the rows that match a condition: rows<CodeBase>("code = ? ORDER BY id", {code}). Without ORDER BY, they
     // are in the order in which they were stored.
     template <IsRecord T>
-    static QList<T> rows(const QString &condition, const QVariantList &values)
+    static QList<T> findRows(const QString &condition, const QVariantList &values)
     {
         const QByteArray key = cacheKey(RecordType::of<T>(), condition, values);
         if (const auto *known = instance()->cache.object(key))
             return *static_cast<const QList<T> *>(known->constData());
-        const auto found = Database::getInstance().select<T>(whereClause(condition), values);
+        const auto found = Database::getInstance().select<T>(whereAndOrderClause(condition), values);
         instance()->cache.insert(key, new QVariant(QVariant::fromValue(found)));
         return found;
     }
@@ -40,22 +40,22 @@ Q_SIGNALS:
 
 private:
     static QByteArray cacheKey(const RecordType &type, const QString &condition, const QVariantList &values);
-    static QString whereClause(const QString &condition);
+    static QString whereAndOrderClause(const QString &condition);
     QCache<QByteArray, QVariant> cache{20000};
 };
 
 // Returns the rows of a hotel, by default the logged-in one: codeRows<CodeReason>("isHalt = 'F'").
 template <IsRecord T>
-QList<T> codeRows(const QString &condition = QStringLiteral("1"), const QVariantList &values = {},
-                  const HotelIds &hotel = {})
+QList<T> findCodeRows(const QString &condition = QStringLiteral("1"), const QVariantList &values = {},
+                      const HotelIds &hotel = {})
 {
-    return CodeTableCache::rows<T>(QLatin1String("hotelGroupId = ? AND hotelId = ? AND ") + condition,
-                                   QVariantList{hotel.group.toDouble(), hotel.hotel.toDouble()} + values);
+    return CodeTableCache::findRows<T>(QLatin1String("hotelGroupId = ? AND hotelId = ? AND ") + condition,
+                                       QVariantList{hotel.group.toDouble(), hotel.hotel.toDouble()} + values);
 }
 
 template <IsRecord T>
 std::optional<T> findCodeRow(const QString &condition, const QVariantList &values = {}, const HotelIds &hotel = {})
 {
-    const auto rows = codeRows<T>(condition, values, hotel);
+    const auto rows = findCodeRows<T>(condition, values, hotel);
     return rows.isEmpty() ? std::nullopt : std::optional(rows.first());
 }

@@ -8,13 +8,13 @@
 
 RECORDS(CodeCache, CodeDictionary, CodeBrief, SysExtraId)
 
-const QList<const RecordType *> &codeTables()
+const QList<const RecordType *> &codeTableTypes()
 {
     static const auto tables = registerTableTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage,
                                                   CodeReason, CodeTransaction, CardLevel, DoorcardDevice, PhoneExtno,
                                                   RoomType, SysHelp, SysListMeta, SysOption, TranslateTable>() +
-                               workSheetTables() + unusedTables();
+                               workSheetTableTypes() + unusedTableTypes();
     return tables;
 }
 
-static const auto registeredCodeTables = codeTables();
+static const auto registeredCodeTableTypes = codeTableTypes();

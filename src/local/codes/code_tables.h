@@ -237,4 +237,4 @@ struct SysExtraId : OperationInfo
 };
 
 // All tables that are synchronised with the server.
-const QList<const RecordType *> &codeTables();
+const QList<const RecordType *> &codeTableTypes();

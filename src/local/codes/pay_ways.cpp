@@ -13,14 +13,15 @@ namespace {
 
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
 // the digit for the stage of the stay: before arrival, during the stay or at departure.
-struct PaymentStageDigits
+struct CodeTagStageDigits
 {
     const char *name;
-    int position;
-    char beforeArrival, duringStay, atDeparture;
+    int codeTagPosition;
+    char digitBeforeArrival, digitDuringStay, digitAtDeparture;
 };
-constexpr PaymentStageDigits cashStageDigits{"cash", 0, '1', '2', '3'}, bankCardStageDigits{"card", 1, '3', '4', '5'},
-    chequeStageDigits{"cheque", 3, '6', '7', '8'}, transferStageDigits{"transfer", 3, '1', 0, 0};
+constexpr CodeTagStageDigits cashCodeTagDigits{"cash", 0, '1', '2', '3'},
+    bankCardCodeTagDigits{"card", 1, '3', '4', '5'}, chequeCodeTagDigits{"cheque", 3, '6', '7', '8'},
+    transferCodeTagDigits{"transfer", 3, '1', 0, 0};
 
 QChar codeTagDigit(const CodeTransaction &code, int position)
 {
@@ -42,9 +43,9 @@ bool isReceivablePayment(const CodeTransaction &code)
 
 QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheckoutOnly = false)
 {
-    return codeRows<CodeTransaction>(QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
-                                     (beforeCheckoutOnly ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
-                                     QLatin1String("ORDER BY ") + order);
+    return findCodeRows<CodeTransaction>(QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
+                                         (beforeCheckoutOnly ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
+                                         QLatin1String("ORDER BY ") + order);
 }
 
 void setCodesForStayStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
@@ -64,15 +65,15 @@ void setCodesForStayStages(PayWay &way, const CodeTransaction &code, bool before
 
 // If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
 // may pay money back to the guest.
-void setCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes, const PaymentStageDigits &kind)
+void setCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes, const CodeTagStageDigits &kind)
 {
     for (const auto &code : codes) {
-        const QChar stage = codeTagDigit(code, kind.position);
-        if (stage == QLatin1Char(kind.beforeArrival))
+        const QChar stage = codeTagDigit(code, kind.codeTagPosition);
+        if (stage == QLatin1Char(kind.digitBeforeArrival))
             way.preTa = code;
-        else if (stage == QLatin1Char(kind.duringStay))
+        else if (stage == QLatin1Char(kind.digitDuringStay))
             way.inTa = code;
-        else if (stage == QLatin1Char(kind.atDeparture))
+        else if (stage == QLatin1Char(kind.digitAtDeparture))
             way.outTa = code;
     }
     const auto fallback = way.preTa ? way.preTa : way.inTa;
@@ -95,7 +96,7 @@ QStringList forbiddenPaymentCodes()
 {
     static const QRegularExpression entryPattern("^[^{]*\\{([^:}]+):([^:}]+)\\}");
     // Finds the user's code only as a whole word. The separator between the users may be any character.
-    const QRegularExpression userPattern("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(loggedInUser().code) +
+    const QRegularExpression userPattern("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(getLoggedInUser().code) +
                                          "(?![\\p{L}\\p{N}])");
     QStringList codes;
     for (const auto &entry : getSysOptionByCatalogItem("account", "payTaCodeControl").split(u','))
@@ -155,12 +156,13 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 
 bool isImmediatePayment(const CodeTransaction &code)
 {
-    return !isPreAuthorisation(code) && codeTagDigit(code, cashStageDigits.position) != cashStageDigits.atDeparture;
+    return !isPreAuthorisation(code) &&
+           codeTagDigit(code, cashCodeTagDigits.codeTagPosition) != cashCodeTagDigits.digitAtDeparture;
 }
 
-QString cashOrChequeName(const CodeTransaction &code)
+QString cashOrChequeKind(const CodeTransaction &code)
 {
-    for (const auto &[name, position, pre, in, out] : {cashStageDigits, chequeStageDigits})
+    for (const auto &[name, position, pre, in, out] : {cashCodeTagDigits, chequeCodeTagDigits})
         if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(codeTagDigit(code, position)))
             return QLatin1String(name);
     return {};
@@ -179,28 +181,28 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto fillStages = [&](const PaymentStageDigits &kind) {
+    const auto fillStages = [&](const CodeTagStageDigits &kind) {
         return [&](PayWay &way) { setCodesForStayStages(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
         return [&codes, test](PayWay &way) { setFirstMatchingCode(way, codes, test); };
     };
 
-    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashStageDigits));
-    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardStageDigits));
+    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashCodeTagDigits));
+    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardCodeTagDigits));
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
             setCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
     });
-    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeStageDigits));
+    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeCodeTagDigits));
     addMethod("fy_shua_card_pay", allowsTerminalPayments(filter), fillFirstMatch(isTerminalPayment));
     addMethod("vip_user_saving_card", allowsMemberCardPayments(filter), [&](PayWay &way) {
         setFirstMatchingCode(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
     addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
-    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(transferStageDigits));
+    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(transferCodeTagDigits));
     return ways;
 }
 
@@ -213,7 +215,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
-                setCodesForStayStages(way, allCodes, category.flag == u'A' ? cashStageDigits : chequeStageDigits);
+                setCodesForStayStages(way, allCodes, category.flag == u'A' ? cashCodeTagDigits : chequeCodeTagDigits);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
                 setFirstMatchingCode(way, allCodes, isReceivablePayment);
@@ -269,7 +271,7 @@ QList<PayWay> getChargeTree(const QString &text)
 {
     QList<PayWay> tree;
     const auto charges =
-        codeRows<CodeTransaction>("isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
+        findCodeRows<CodeTransaction>("isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
     for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
         auto node = toPayWay(category, {});
         for (const auto &code : charges)

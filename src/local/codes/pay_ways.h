@@ -26,7 +26,7 @@ struct PaymentFilter
 bool isImmediatePayment(const CodeTransaction &code);
 // Hotels may have different codes for cash and cheques before arrival, during the stay and at departure. Returns "cash"
 // or "cheque" for such a code, otherwise an empty text.
-QString cashOrChequeName(const CodeTransaction &code);
+QString cashOrChequeKind(const CodeTransaction &code);
 // Returns one entry per payment method.
 QList<PayWay> getPayWay(const PaymentFilter &filter = {});
 // Returns a tree of the payment categories with their codes. Cash, cheque and receivable account are single entries

@@ -36,21 +36,21 @@ PayWay makePayWay(const QString &descript, const QString &descriptEn, const QStr
 
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
 {
-    return filterByScope(codeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
-                                                   " AND arrangeCode < '9' ORDER BY code"),
+    return filterByScope(findCodeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
+                                                       " AND arrangeCode < '9' ORDER BY code"),
                          scope);
 }
 
 QList<CodeTransaction> getCodeTransaction()
 {
-    return codeRows<CodeTransaction>(activeAndShownCondition + " ORDER BY code");
+    return findCodeRows<CodeTransaction>(activeAndShownCondition + " ORDER BY code");
 }
 
 QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool balance, const QString &scope)
 {
-    return filterByScope(codeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
-                                                   (balance ? " AND catBal = 'F'" : "") +
-                                                   " AND arrangeCode > '9' ORDER BY listOrder, code"),
+    return filterByScope(findCodeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
+                                                       (balance ? " AND catBal = 'F'" : "") +
+                                                       " AND arrangeCode > '9' ORDER BY listOrder, code"),
                          scope);
 }
 
@@ -91,7 +91,7 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
 
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting)
 {
-    return codeRows<CodeTransaction>(activeAndShownCondition + " AND catPosting = ?", {catPosting});
+    return findCodeRows<CodeTransaction>(activeAndShownCondition + " AND catPosting = ?", {catPosting});
 }
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly)

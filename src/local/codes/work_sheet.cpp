@@ -7,7 +7,7 @@
 
 RECORDS(WorkSheetDto)
 
-QList<const RecordType *> workSheetTables()
+QList<const RecordType *> workSheetTableTypes()
 {
     return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
@@ -18,12 +18,12 @@ template <class Row, class Choice>
 static QList<Row> assignedRows(const WorkSheet &sheet, const QList<Row> &topSheetRows, Num Choice::*rowId,
                                const std::function<void(Row &, const Choice &)> &applyChoice)
 {
-    const auto choices = CodeTableCache::rows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
+    const auto choices = CodeTableCache::findRows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
     if (choices.isEmpty())
         return topSheetRows;
     QList<Row> rows;
     for (const auto &choice : choices)
-        for (auto row : CodeTableCache::rows<Row>("id = ?", {(choice.*rowId).toDouble()})) {
+        for (auto row : CodeTableCache::findRows<Row>("id = ?", {(choice.*rowId).toDouble()})) {
             applyChoice(row, choice);
             rows.append(row);
         }
@@ -33,7 +33,7 @@ static QList<Row> assignedRows(const WorkSheet &sheet, const QList<Row> &topShee
 
 std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QString &moduleCode, const QString &winName)
 {
-    if (loggedInUser().isGroupLogin)
+    if (getLoggedInUser().isGroupLogin)
         return {};
     const bool isKnownModule =
         findCodeRow<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode}).has_value();
@@ -44,9 +44,9 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
         return QList<WorkSheetDto>();
 
     const QVariantList id{topSheet->id.toDouble()};
-    const auto statuses = CodeTableCache::rows<WorkStatus>("workSheetId = ? ORDER BY listOrder", id);
-    const auto buttons = CodeTableCache::rows<WorkBtn>("workSheetId = ? AND isHalt = 'F' ORDER BY listOrder", id);
-    const auto subSheets = CodeTableCache::rows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
+    const auto statuses = CodeTableCache::findRows<WorkStatus>("workSheetId = ? ORDER BY listOrder", id);
+    const auto buttons = CodeTableCache::findRows<WorkBtn>("workSheetId = ? AND isHalt = 'F' ORDER BY listOrder", id);
+    const auto subSheets = CodeTableCache::findRows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
     QList<WorkSheetDto> sheets;
     for (const auto &sheet : subSheets.isEmpty() ? QList{*topSheet} : subSheets) {
         auto &dto = sheets.emplaceBack();

@@ -73,7 +73,7 @@ struct WorkSheetDto : BaseDto
     FIELD(QList<WorkStatus>, workStatuses)
 };
 
-QList<const RecordType *> workSheetTables();
+QList<const RecordType *> workSheetTableTypes();
 
 namespace LocalDBUtil {
 // Returns the sheets of a window; nullopt if the user is logged in to the hotel group.

@@ -22,12 +22,12 @@ namespace {
 
 QString quotedIdentifier(const QByteArray &name) { return u'"' + QString::fromLatin1(name) + u'"'; }
 
-bool isDamaged(sqlite3 *file)
+bool isDatabaseDamaged(sqlite3 *file)
 {
     sqlite3_stmt *check = nullptr;
     sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr);
     const int code = check ? sqlite3_step(check) : sqlite3_errcode(file);
-    const bool damaged = code == SQLITE_ROW ? SqlValues::read(check, 0) != QVariant("ok")
+    const bool damaged = code == SQLITE_ROW ? SqlValues::readColumn(check, 0) != QVariant("ok")
                                             : (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
     sqlite3_finalize(check);
     return damaged;
@@ -40,7 +40,7 @@ Database::Database(const QString &path)
 {
     open();
     // If the file is damaged, continues with a new one, because this data can be fetched or entered again.
-    if (file && isDamaged(file)) {
+    if (file && isDatabaseDamaged(file)) {
         close();
         renameDamagedFile(path);
         open();
@@ -84,18 +84,19 @@ Database &Database::of(const QString &name)
     return databasesByPath.try_emplace(path, path).first->second;
 }
 
-void Database::handleError(const QString &error)
+void Database::storeOrReportError(const QString &error)
 {
-    if (!firstError)
+    if (!firstErrorOutput)
         runCatchingErrors([&] { throw std::runtime_error(error.toStdString()); });
-    else if (firstError->isEmpty())
-        *firstError = error;
+    else if (firstErrorOutput->isEmpty())
+        *firstErrorOutput = error;
 }
 
-QString Database::runUntilError(const std::function<void()> &work)
+QString Database::runStatementsUntilError(const std::function<void()> &work)
 {
     QString error;
-    const auto restore = qScopeGuard([this, outer = std::exchange(firstError, &error)] { firstError = outer; });
+    const auto restore =
+        qScopeGuard([this, outer = std::exchange(firstErrorOutput, &error)] { firstErrorOutput = outer; });
     work();
     return error;
 }
@@ -109,33 +110,33 @@ QString Database::runInTransaction(const std::function<void()> &work)
             sqlite3_exec(file, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
                          nullptr);
     });
-    return runUntilError([&] {
+    return runStatementsUntilError([&] {
         execute(isNested ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
-        hasBegun = firstError->isEmpty();
+        hasBegun = firstErrorOutput->isEmpty();
         if (!hasBegun)
             return;
         work();
         execute(isNested ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
-        hasBegun = !firstError->isEmpty();
+        hasBegun = !firstErrorOutput->isEmpty();
     });
 }
 
 sqlite3_stmt *Database::prepare(const QString &sql)
 {
-    if (firstError && !firstError->isEmpty())
+    if (firstErrorOutput && !firstErrorOutput->isEmpty())
         return nullptr;
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        if (firstError || !std::exchange(isOpenErrorReported, true)) // report it only once
-            handleError(openError);
+        if (firstErrorOutput || !std::exchange(isOpenErrorReported, true)) // report it only once
+            storeOrReportError(openError);
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();
     sqlite3_stmt *handle = nullptr;
     if (sqlite3_prepare_v3(file, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr) !=
         SQLITE_OK)
-        handleError(QString::fromUtf8(sqlite3_errmsg(file)));
+        storeOrReportError(QString::fromUtf8(sqlite3_errmsg(file)));
     else if (handle)
         statements.insert(sql, new Statement(handle));
     return handle;
@@ -147,11 +148,11 @@ sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, 
     if (!statement)
         return nullptr;
     if (query && !sqlite3_stmt_readonly(statement)) {
-        handleError(QStringLiteral("a query must not change anything"));
+        storeOrReportError(QStringLiteral("a query must not change anything"));
         return nullptr;
     }
     if (sqlite3_bind_parameter_count(statement) != values.size()) {
-        handleError(
+        storeOrReportError(
             QStringLiteral("%1 values for %2 places").arg(values.size()).arg(sqlite3_bind_parameter_count(statement)));
         return nullptr;
     }
@@ -169,7 +170,7 @@ bool Database::step(sqlite3_stmt *statement)
     if (code == SQLITE_ROW)
         return true;
     if (code != SQLITE_DONE)
-        handleError(QString::fromUtf8(sqlite3_errmsg(file)));
+        storeOrReportError(QString::fromUtf8(sqlite3_errmsg(file)));
     sqlite3_reset(statement);
     return false;
 }
@@ -189,7 +190,7 @@ QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &v
     while (step(statement)) {
         auto &row = list.emplaceBack();
         for (int i = 0; i < sqlite3_column_count(statement); ++i)
-            row.insert(QString::fromUtf8(sqlite3_column_name(statement, i)), SqlValues::read(statement, i));
+            row.insert(QString::fromUtf8(sqlite3_column_name(statement, i)), SqlValues::readColumn(statement, i));
     }
     return list;
 }
@@ -199,7 +200,7 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
     auto *statement = prepare(sql, values, true);
     if (!step(statement))
         return {};
-    const QVariant first = SqlValues::read(statement, 0);
+    const QVariant first = SqlValues::readColumn(statement, 0);
     sqlite3_reset(statement);
     return first;
 }
@@ -216,7 +217,7 @@ void Database::readRecords(const RecordType &type, const QString &sql, const QVa
         void *record = newRecord();
         for (int i = 0; i < fields.size(); ++i)
             if (fields[i])
-                SqlValues::read(statement, i, *fields[i], record);
+                SqlValues::readColumn(statement, i, *fields[i], record);
     }
 }
 
@@ -250,7 +251,7 @@ const Database::Table *Database::table(const RecordType &type)
             inserted.append(column);
     }
     if (!table.id) {
-        handleError(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
+        storeOrReportError(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
         return nullptr;
     }
     // Returns the statements that create missing tables, columns and indexes.
@@ -291,7 +292,7 @@ const Database::Table *Database::table(const RecordType &type)
         // was created.
         const auto remainingStatements = findMissingSchemaStatements();
         if (attempts > 2 || remainingStatements == statements) {
-            handleError(error);
+            storeOrReportError(error);
             return nullptr;
         }
         statements = remainingStatements;
@@ -349,7 +350,7 @@ int Database::saveOrUpdate(const RecordType &type, void *record)
     if (!table)
         return 0;
     if (!table->hasAutoId) {
-        handleError(QStringLiteral("can't distinguish  save or update "));
+        storeOrReportError(QStringLiteral("can't distinguish  save or update "));
         return 0;
     }
     return table->id->value(record).toLongLong() > 0 ? update(type, record) : insert(type, record);

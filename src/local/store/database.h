@@ -11,8 +11,8 @@ struct sqlite3_stmt;
 // An SQLite file with a table per record type.
 //
 // If a statement fails, its function returns an empty result, and the uncaught-error handler reports the error. Within
-// runUntilError() and runInTransaction(), these functions return the error instead, and all further statements are
-// skipped.
+// runStatementsUntilError() and runInTransaction(), these functions return the error instead, and all further
+// statements are skipped.
 //
 // A record type describes its table in Q_CLASSINFO lines: ("index_1", "hotelId,code") creates an index, ("id", "auto")
 // lets the database assign the ids, and ("file", "RegisterHotel.db") selects another file than the main one.
@@ -53,8 +53,8 @@ public:
     int execute(const QString &sql, const QVariantList &values = {});
 
     // Calls `work`. If one of its statements fails, skips all further ones and returns the error.
-    QString runUntilError(const std::function<void()> &work);
-    // Like runUntilError(), but undoes all changes after an error.
+    QString runStatementsUntilError(const std::function<void()> &work);
+    // Like runStatementsUntilError(), but undoes all changes after an error.
     QString runInTransaction(const std::function<void()> &work);
 
     // Creates the table for a record type, or adds missing columns. Only the first call for each type has an effect.
@@ -126,11 +126,11 @@ private:
     bool isOpenErrorReported = false;
     QCache<QString, Statement> statements{300};
     std::map<const RecordType *, Table> tables;
-    QString *firstError = nullptr; // receives the first error during runUntilError()
+    QString *firstErrorOutput = nullptr; // receives the first error during runStatementsUntilError()
 
     void open();
     void close();
-    void handleError(const QString &error);
+    void storeOrReportError(const QString &error);
     const Table *table(const RecordType &type);
     sqlite3_stmt *prepare(const QString &sql);
     sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, bool query);

@@ -54,14 +54,14 @@ struct VersionBeforeRetry
 {
     int id, version;
 };
-QHash<OwnerAndKey, VersionBeforeRetry> versionsBeforeRetry;
+QHash<OwnerAndKey, VersionBeforeRetry> reportedVersionsOfRetriedWrites;
 
 QSet<OwnerAndKey> valuesLockedHere; // values that this instance has reserved
 
 // Stores the process id in the row, so that other instances know that the value is reserved.
 void storeLockingProcessId(const QString &owner, const QString &key, qint64 pid)
 {
-    sealedDatabase().runUntilError([&] {
+    sealedDatabase().runStatementsUntilError([&] {
         sealedDatabase().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
     });
 }
@@ -94,7 +94,7 @@ QString writeEncryptedValue(const QString &owner, const QString &key, const QByt
     });
     if (error.isEmpty()) {
         pendingWrites[owner].remove(key);
-        versionsBeforeRetry.remove({owner, key});
+        reportedVersionsOfRetriedWrites.remove({owner, key});
     }
     return error;
 }
@@ -113,7 +113,7 @@ void retryPendingWrites()
         else if (writeEncryptedValue(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until)
                      .isEmpty() &&
                  value.isValid())
-            versionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), version});
+            reportedVersionsOfRetriedWrites.insert(ownerAndKey, {findRowId(owner, key), version});
     }
 }
 
@@ -178,14 +178,14 @@ void SealedStore::removeAll(const QString &owner)
         remove(owner, key);
 }
 
-void SealedStore::changeOwner(const QString &owner, const QString &newOwner)
+void SealedStore::moveValuesToOwner(const QString &owner, const QString &newOwner)
 {
-    sealedDatabase().runUntilError([&] {
+    sealedDatabase().runStatementsUntilError([&] {
         sealedDatabase().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner});
     });
 }
 
-QVariantList SealedStore::loadAll(const QString &owner)
+QVariantList SealedStore::loadValuesOfOwner(const QString &owner)
 {
     QVariantList values;
     for (const auto &pending : std::as_const(pendingWrites[owner]))
@@ -209,7 +209,7 @@ QHash<QString, int> SealedStore::valueVersions(const QString &owner)
     for (const auto &row : sealedDatabase().queryRows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
-        const auto delayed = versionsBeforeRetry.value({owner, key});
+        const auto delayed = reportedVersionsOfRetriedWrites.value({owner, key});
         versions.insert(key, delayed.id == id ? delayed.version : id);
     }
     const auto &pending = pendingWrites[owner];

@@ -13,14 +13,14 @@ namespace SealedStore {
 
 // Stores a value, and replaces an older one with the same owner and key. If the file can't be written, the user is
 // informed, and the program tries again until it succeeds. A value with an `expiryTime` is deleted after that time, and
-// only load() returns it, not loadAll().
+// only load() returns it, not loadValuesOfOwner().
 void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {});
 inline std::chrono::milliseconds writeRetryInterval{60000};
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
-void changeOwner(const QString &owner, const QString &newOwner);
+void moveValuesToOwner(const QString &owner, const QString &newOwner);
 // Returns the values of an owner, the latest first.
-QVariantList loadAll(const QString &owner);
+QVariantList loadValuesOfOwner(const QString &owner);
 QVariant load(const QString &owner, const QString &key);
 // Returns a version number for each key of an owner. It changes whenever the value is replaced, even by another
 // instance of the program.

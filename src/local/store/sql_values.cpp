@@ -113,7 +113,7 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordFi
     }
 }
 
-QVariant SqlValues::read(sqlite3_stmt *statement, int column)
+QVariant SqlValues::readColumn(sqlite3_stmt *statement, int column)
 {
     switch (sqlite3_column_type(statement, column)) {
     case SQLITE_INTEGER:
@@ -131,7 +131,7 @@ QVariant SqlValues::read(sqlite3_stmt *statement, int column)
     }
 }
 
-void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
+void SqlValues::readColumn(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
 {
     const bool isNull = sqlite3_column_type(statement, column) == SQLITE_NULL;
     const auto write = [&](auto value) {
@@ -157,7 +157,7 @@ void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &fie
     case RecordField::Bytes:
         return write(isNull ? QByteArray() : readBytes(statement, column));
     default:
-        field.setValue(record, read(statement, column));
+        field.setValue(record, readColumn(statement, column));
     }
 }
 

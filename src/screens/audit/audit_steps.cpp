@@ -41,7 +41,7 @@ QString joinFieldValues(const Rows &rows, const char *fields)
                                : rowTexts.join(", ");
 }
 
-ActionText<Rows> confirmationText(const char *text, const char *fields)
+ActionText<Rows> createQuestionFormatter(const char *text, const char *fields)
 {
     return
         [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), joinFieldValues(rows, fields)); };
@@ -57,9 +57,9 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
             guestsWithHeldRoom << row;
     }
-    QStringList questions{confirmationText("night_audit_no_show", "rsvNo username")(rows)};
+    QStringList questions{createQuestionFormatter("night_audit_no_show", "rsvNo username")(rows)};
     if (!guestsWithHeldRoom.isEmpty())
-        questions << confirmationText("night_audit_no_show_held", "rsvNo username")(guestsWithHeldRoom);
+        questions << createQuestionFormatter("night_audit_no_show_held", "rsvNo username")(guestsWithHeldRoom);
     if (totalDeposits != Money(0))
         questions << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), totalDeposits.toString());
     const auto text = questions.join(u'\n');
@@ -131,9 +131,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
            .isEnabled =
-               [](const Rows &rows) {
-                   return hasSelection(rows) && !BusinessDay::isServerTimeBeforeNoon(DateUtils::bizDate);
-               },
+               [](const Rows &rows) { return hasSelection(rows) && !BusinessDay::isBeforeNoonOf(DateUtils::bizDate); },
            .prepare = confirmNoShows,
            .execute =
                [](const Rows &rows, const CompletionHandler &done) {
@@ -158,7 +156,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
          {{.caption = "books_close",
            .icon = "lock",
            .isEnabled = hasSelection,
-           .question = confirmationText("night_audit_close_books", "userCode"),
+           .question = createQuestionFormatter("night_audit_close_books", "userCode"),
            .execute = closeShifts}},
          "books_close"},
         {"adjustments",

@@ -79,7 +79,7 @@ T withHotelIds(T record)
 }
 
 template <class T>
-T newVoucherRecord()
+T createVoucherRecord()
 {
     T record;
     record.isHalt = "F";
@@ -127,7 +127,7 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
 struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
-        : voucherList(
+        : voucherListView(
               new ListView({.source = [](const ListQuery &,
                                          const ListCallback &answer) { Vouchers::fetchVoucherKinds(true, answer); },
                             .columns = codeColumns,
@@ -136,56 +136,57 @@ struct EditBurSarOut : HistroyClient
     {
         setRefreshEnable(true);
         const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
-        voucherEntryList = new ListView(
-            {.source =
-                 [this](const ListQuery &query, const ListCallback &answer) {
-                     const auto voucher = voucherList->grid->selectedItem();
-                     if (!voucher.isValid())
-                         return answer(QVariantList());
-                     Vouchers::fetchPostedAmounts(voucher, query.fields["from"].toDateTime(),
-                                                  query.fields["to"].toDateTime(), answer);
-                 },
-             .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, isoDateFormat},
-                         {"remark", "remark", 120},
-                         {"kind", "bursar_kind", 55},
-                         {"item", "code", 70},
-                         {"descript|descriptEn", "descript", 110},
-                         amountColumn("charge", "bursar_debit", 85),
-                         amountColumn("pay", "bursar_credit", 85)},
-             .search = {{.caption = "biz_date",
-                         .field = new DateField,
-                         .conditionTemplate = "from",
-                         .initialValue = yesterday,
-                         .searchesOnEdit = true},
-                        {.caption = "to",
-                         .field = new DateField,
-                         .conditionTemplate = "to",
-                         .rules = FieldRules{.rangeBegin = {"from"}, .isBesidePreviousField = true},
-                         .initialValue = yesterday,
-                         .searchesOnEdit = true}},
-             .rowCountTextKey = "bursar_counted",
-             .summaries = {sumOf("bursar_debit", amountIfOnSide("J")), sumOf("bursar_credit", amountIfOnSide("D"))}});
-        connect(voucherList->grid, &Grid::rowsSelected, this, [this] {
-            voucherEntryList->clear();
-            voucherEntryList->search();
+        voucherEntryListView =
+            new ListView({.source =
+                              [this](const ListQuery &query, const ListCallback &answer) {
+                                  const auto voucher = voucherListView->grid->selectedItem();
+                                  if (!voucher.isValid())
+                                      return answer(QVariantList());
+                                  Vouchers::fetchPostedAmounts(voucher, query.fields["from"].toDateTime(),
+                                                               query.fields["to"].toDateTime(), answer);
+                              },
+                          .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, isoDateFormat},
+                                      {"remark", "remark", 120},
+                                      {"kind", "bursar_kind", 55},
+                                      {"item", "code", 70},
+                                      {"descript|descriptEn", "descript", 110},
+                                      amountColumn("charge", "bursar_debit", 85),
+                                      amountColumn("pay", "bursar_credit", 85)},
+                          .search = {{.caption = "biz_date",
+                                      .field = new DateField,
+                                      .conditionTemplate = "from",
+                                      .initialValue = yesterday,
+                                      .searchesOnEdit = true},
+                                     {.caption = "to",
+                                      .field = new DateField,
+                                      .conditionTemplate = "to",
+                                      .rules = FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true},
+                                      .initialValue = yesterday,
+                                      .searchesOnEdit = true}},
+                          .rowCountTextKey = "bursar_counted",
+                          .summaries = {createSumSummary("bursar_debit", amountIfOnSide("J")),
+                                        createSumSummary("bursar_credit", amountIfOnSide("D"))}});
+        connect(voucherListView->grid, &Grid::rowsSelected, this, [this] {
+            voucherEntryListView->clear();
+            voucherEntryListView->search();
         });
-        connect(voucherList, &ListView::visibleRowsChanged, this, [this] {
-            if (!voucherList->grid->selectedItem().isValid() && voucherList->grid->model()->rowCount() > 0)
-                voucherList->grid->selectRow(0);
+        connect(voucherListView, &ListView::visibleRowsChanged, this, [this] {
+            if (!voucherListView->grid->selectedItem().isValid() && voucherListView->grid->model()->rowCount() > 0)
+                voucherListView->grid->selectRow(0);
         });
         auto *actions = new SelectedRowActions<>(
-            voucherEntryList,
+            voucherEntryListView,
             {{.caption = "export",
               .icon = "export",
-              .isEnabled = [this](const QVariant &) { return !voucherEntryList->fetchedRows().isEmpty(); },
+              .isEnabled = [this](const QVariant &) { return !voucherEntryListView->fetchedRows().isEmpty(); },
               .permission = "int!fin!out",
               .execute = [this](const QVariant &, const CompletionHandler &) { sure(); }},
              createReturnHomeAction()});
-        connect(voucherEntryList, &ListView::visibleRowsChanged, actions, &ActionList::refresh);
-        Column{noMargin, {Row{noMargin, {voucherList, 2}, {voucherEntryList, 3}}, 1}, new ActionBar(actions)}.attachTo(
-            this);
+        connect(voucherEntryListView, &ListView::visibleRowsChanged, actions, &ActionList::refresh);
+        Column{noMargin, {Row{noMargin, {voucherListView, 2}, {voucherEntryListView, 3}}, 1}, new ActionBar(actions)}
+            .attachTo(this);
     }
-    void refresh() override { voucherList->reload(); }
+    void refresh() override { voucherListView->reload(); }
 
 private:
     static std::function<Money(const QVariant &)> amountIfOnSide(const char *side)
@@ -196,14 +197,14 @@ private:
     }
     void sure()
     {
-        const auto rows = voucherEntryList->fetchedRows();
+        const auto rows = voucherEntryListView->fetchedRows();
         const auto fileName = value(rows[0], "code").toString() + ' ' +
                               DateUtils::format(value(rows[0], "bizDate"), isoDateFormat) + ".txt";
         FileUtil::saveFileAs(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
-    ListView *const voucherList;
-    ListView *voucherEntryList;
+    ListView *const voucherListView;
+    ListView *voucherEntryListView;
 };
 
 // Edits the accounts to which the lines of vouchers are posted.
@@ -224,14 +225,15 @@ struct ListBursarItemWnd : AbstractWnd
         auto *actions = new SelectedRowActions<>(
             accountingItemList,
             createEditActions<BursarItem>(
-                "bursar_item", fields, newVoucherRecord<BursarItem>,
+                "bursar_item", fields, createVoucherRecord<BursarItem>,
                 [](const BursarItem &, const ListCallback &all) { Vouchers::fetchAccountingItems(all); },
                 saveBursarItem, updateBursarItem, deleteBursarItem),
             "modify_label");
         accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
         quitBtn = accountingItemList->grid;
-        Column{accountingItemList,
-               Row{noMargin, {new ActionBar(actions), 1}, pushButton("close_label", this, [this] { close(false); })}}
+        Column{
+            accountingItemList,
+            Row{noMargin, {new ActionBar(actions), 1}, createPushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
     }
 };
@@ -240,13 +242,13 @@ struct ListBursarItemWnd : AbstractWnd
 struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
-        : voucherList(new ListView(
+        : voucherListView(new ListView(
               {.source = [](const ListQuery &,
                             const ListCallback &answer) { Vouchers::fetchVoucherKinds(false, answer); },
                .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .rowNameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
-        , voucherLineList(new ListView(
+        , voucherLineListView(new ListView(
               {.source =
                    [](const ListQuery &query, const ListCallback &answer) {
                        Vouchers::fetchVoucherLineDefinitions(query.fields["code"].toString(), answer);
@@ -260,7 +262,7 @@ struct EditBurSarDefine : HistroyClient
                .rowNameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
-        voucherLineList->showDetailsOf(voucherList, "code", "code");
+        voucherLineListView->showDetailsOfSelectionIn(voucherListView, "code", "code");
         const auto selectedVoucher = [] {
             return createCodeAndNameFields() +
                    QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},
@@ -277,14 +279,14 @@ struct EditBurSarDefine : HistroyClient
                    createSortOrderAndHaltFields();
         };
         const auto createLine = [this] {
-            auto record = newVoucherRecord<BursarDef>();
-            record.bsCode = value(voucherList->grid->selectedItem(), "code").toString();
+            auto record = createVoucherRecord<BursarDef>();
+            record.bsCode = value(voucherListView->grid->selectedItem(), "code").toString();
             record.dc = "借";
             record.dataSrc = "charge";
             return record;
         };
         auto codeActions = createEditActions<BursarCode>(
-            "bursar_voucher", selectedVoucher, newVoucherRecord<BursarCode>,
+            "bursar_voucher", selectedVoucher, createVoucherRecord<BursarCode>,
             [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(false, all); },
             saveBursarCode, updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
@@ -298,22 +300,22 @@ struct EditBurSarDefine : HistroyClient
             },
             saveBursarDef, updateBursarDef, deleteBursarDef);
         lineActions[0].refusalReason = [this](const QVariant &) {
-            return QString::fromLatin1(voucherList->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
+            return QString::fromLatin1(voucherListView->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
         Column{noMargin,
                {Row{noMargin,
                     {Column{noMargin,
-                            {voucherList, 1},
-                            new ActionBar(new SelectedRowActions<>(voucherList, codeActions, "modify_label"))},
+                            {voucherListView, 1},
+                            new ActionBar(new SelectedRowActions<>(voucherListView, codeActions, "modify_label"))},
                      9},
                     {Column{noMargin,
-                            {voucherLineList, 1},
-                            new ActionBar(new SelectedRowActions<>(voucherLineList, lineActions, "modify_label"))},
+                            {voucherLineListView, 1},
+                            new ActionBar(new SelectedRowActions<>(voucherLineListView, lineActions, "modify_label"))},
                      10}},
                 1}}
             .attachTo(this);
     }
-    void refresh() override { voucherList->reload(); }
+    void refresh() override { voucherListView->reload(); }
 
 private:
     static QVariant debitOrCreditText(const QVariant &row)
@@ -329,7 +331,7 @@ private:
         return value(row, "dataSrc");
     }
 
-    ListView *const voucherList, *const voucherLineList;
+    ListView *const voucherListView, *const voucherLineListView;
 };
 
 } // namespace

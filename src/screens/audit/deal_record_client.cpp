@@ -72,7 +72,7 @@ struct PosDishDetailWnd : AbstractWnd
                                                                amountColumn("fee", "amount", 80)}}),
                                      "pd.menu_id = ?");
         billLineList->setMinimumSize(Theme::size(720), Theme::size(240));
-        quitBtn = pushButton("close_label", this, [this] { close(false); });
+        quitBtn = createPushButton("close_label", this, [this] { close(false); });
         Column{billLineList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
     }
 };
@@ -101,7 +101,7 @@ void openChangedAccount(const QVariant &record)
             accnt, {session, [](const std::optional<CardInfoDto> &card) {
                         if (!card || card->cardBase.innerCardNo.isEmpty())
                             return void(TheAlert::show(Language::text("deal_record_no_card")));
-                        if (!Views::hasClient(StaticConst::CLIENT_CARDACCOUNT))
+                        if (!Views::hasScreen(StaticConst::CLIENT_CARDACCOUNT))
                             return showMissingFeatureMessage("card_accnt");
                         Views::openClient(StaticConst::CLIENT_CARDACCOUNT,
                                           QVariantMap{{"inner_card_no", card->cardBase.innerCardNo},
@@ -186,34 +186,35 @@ ListView::Table accountChangesTableDefinition()
     // The search covers the last week by default, because requests often wait for several days.
     const auto sevenDaysAgo = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
-    return {.source =
-                [](const ListQuery &query, const ListCallback &answer) {
-                    const auto conditionText = [&](const char *field) { return query.fields[field].toString(); };
-                    AuditFacadeService::listAccountDealRecord(
-                        {}, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(), conditionText("state"),
-                        conditionText("by"), conditionText("auditUser"), conditionText("accntType"),
-                        conditionText("type"), answer);
-                },
-            .columns = {choiceTextColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
-                        codeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
-                        choiceTextColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
-                        {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccountNumber},
-                        {"name", "name", 120},
-                        {"bizDate", "biz_date", 85, GridColumn::Text, isoDateFormat},
-                        {"valueBefore", "deal_record_before", 75},
-                        {"valueAfter", "deal_record_after", 75},
-                        {"createUser", "deal_record_by", 75},
-                        {"remark", "deal_record_why", 130},
-                        {"auditUser", "audit_user", 80},
-                        {"auditRemark", "remark", 110}},
-            .search = {{"biz_date", fromField, "from", {}, sevenDaysAgo},
-                       {"to", toField, "to", FieldRules{.rangeBegin = {"from"}, .isBesidePreviousField = true}, today},
-                       {"status", new ChoiceBox(withAllOption(auditStateChoices)), "state"},
-                       {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
-                       {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKindChoices)), "accntType"},
-                       {"deal_record_by", createUserField(), "by"},
-                       {"audit_user", createUserField(), "auditUser"}},
-            .allowsMultiSelection = true};
+    return {
+        .source =
+            [](const ListQuery &query, const ListCallback &answer) {
+                const auto conditionText = [&](const char *field) { return query.fields[field].toString(); };
+                AuditFacadeService::listAccountDealRecord({}, query.fields["from"].toDateTime(),
+                                                          query.fields["to"].toDateTime(), conditionText("state"),
+                                                          conditionText("by"), conditionText("auditUser"),
+                                                          conditionText("accntType"), conditionText("type"), answer);
+            },
+        .columns = {choiceTextColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
+                    codeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
+                    choiceTextColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
+                    {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccountNumber},
+                    {"name", "name", 120},
+                    {"bizDate", "biz_date", 85, GridColumn::Text, isoDateFormat},
+                    {"valueBefore", "deal_record_before", 75},
+                    {"valueAfter", "deal_record_after", 75},
+                    {"createUser", "deal_record_by", 75},
+                    {"remark", "deal_record_why", 130},
+                    {"auditUser", "audit_user", 80},
+                    {"auditRemark", "remark", 110}},
+        .search = {{"biz_date", fromField, "from", {}, sevenDaysAgo},
+                   {"to", toField, "to", FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true}, today},
+                   {"status", new ChoiceBox(withAllOption(auditStateChoices)), "state"},
+                   {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
+                   {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKindChoices)), "accntType"},
+                   {"deal_record_by", createUserField(), "by"},
+                   {"audit_user", createUserField(), "auditUser"}},
+        .allowsMultiSelection = true};
 }
 
 } // namespace

@@ -41,7 +41,7 @@ QIcon finishedProcessIcon(const QVariant &row)
     return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
 }
 
-QString formatTranslation(const char *text, const QString &argument)
+QString translateWithArgument(const char *text, const QString &argument)
 {
     return LanguageUtil::getMessage(Language::text(text), argument);
 }
@@ -145,7 +145,7 @@ void SubNightAuditStep::showMessage()
 QString SubNightAuditStep::blockedReason(int stepIndex) const
 {
     const auto step = firstBlockingStep(steps(), stepIndex);
-    return step ? formatTranslation("night_audit_held", stepName(*step)) : QString();
+    return step ? translateWithArgument("night_audit_held", stepName(*step)) : QString();
 }
 
 // Fetches the steps again before the question, because closing the day can't be undone.
@@ -162,12 +162,11 @@ void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Cal
 
 void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
-    auto text = formatTranslation("night_audit_sure", DateUtils::format(day, isoDateFormat));
+    auto text = translateWithArgument("night_audit_sure", DateUtils::format(day, isoDateFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
-    BusinessDay::isServerTimeBeforeNoon(day) ? TheAlert::confirmDefaultNo(text, proceed)
-                                             : TheAlert::confirm(text, proceed);
+    BusinessDay::isBeforeNoonOf(day) ? TheAlert::confirmDefaultNo(text, proceed) : TheAlert::confirm(text, proceed);
 }
 
 NightAuditView::NightAuditView()
@@ -183,7 +182,7 @@ NightAuditView::NightAuditView()
     rightContainer->addWidget(progressPage);
     Row{{sna, 1}, {rightContainer, 2}}.attachTo(this);
     connect(sna, &SubNightAuditStep::changed, this, &NightAuditView::showSelectedStep);
-    connect(sna->dg, &Grid::rowPicked, this, [this] { rightContainer->currentWidget()->setFocus(); });
+    connect(sna->dg, &Grid::rowActivated, this, [this] { rightContainer->currentWidget()->setFocus(); });
 }
 
 void NightAuditView::opened()
@@ -254,13 +253,14 @@ void NightAuditView::showClosingProgress()
         closingProcessGrid->selectRow(currentProcessIndex);
     closingProgressBar->setRange(0, int(closingProcesses.size()) + 1);
     closingProgressBar->setValue(currentProcessIndex);
-    currentProcessLabel->setText(dayClose->state() == DayClose::Idle ? Language::text("night_audit_begun")
-                                 : dayClose->state() == DayClose::Running
-                                     ? formatTranslation("night_audit_doing", dayClose->currentProcessName())
-                                 : dayClose->state() == DayClose::Stopped
-                                     ? dayClose->errorText() + u'\n' +
-                                           formatTranslation("night_audit_again", Language::text("night_audit_go_on"))
-                                     : Language::text("night_audit_waiting"));
+    currentProcessLabel->setText(
+        dayClose->state() == DayClose::Idle ? Language::text("night_audit_begun")
+        : dayClose->state() == DayClose::Running
+            ? translateWithArgument("night_audit_doing", dayClose->currentProcessName())
+        : dayClose->state() == DayClose::Stopped
+            ? dayClose->errorText() + u'\n' +
+                  translateWithArgument("night_audit_again", Language::text("night_audit_go_on"))
+            : Language::text("night_audit_waiting"));
     rightContainer->setCurrentWidget(progressPage);
 }
 

@@ -32,9 +32,9 @@ public:
             };
         };
         Column{dg,
-               Row{noMargin, pushButton("all_choose", this, selectRows([](const QString &) { return true; })),
-                   pushButton("inverse_choose", this,
-                              selectRows([](const QString &isRebuild) { return isRebuild != u"T"; })),
+               Row{noMargin, createPushButton("all_choose", this, selectRows([](const QString &) { return true; })),
+                   createPushButton("inverse_choose", this,
+                                    selectRows([](const QString &isRebuild) { return isRebuild != u"T"; })),
                    stretch},
                createOkCancelButtons([this] { save(); })}
             .attachTo(content());
@@ -114,7 +114,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     dg->setAttribute(Qt::WA_TransparentForMouseEvents);
     dg->setMinimumSize(Theme::size(440), Theme::size(220));
     progressBarLabel->setWordWrap(true);
-    quitBtn = pushButton("close_label", this, [this] { handleCloseRequest(); });
+    quitBtn = createPushButton("close_label", this, [this] { handleCloseRequest(); });
     Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
     connect(rebuild, &ReportRebuild::progressChanged, this,
             &NightAuditReBuildReportFlowProcessWnd::showRebuildProgress);

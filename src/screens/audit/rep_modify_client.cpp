@@ -58,7 +58,7 @@ RepModifyClient::RepModifyClient()
                    };
                    fetchReportRows(DateUtils::parseDateString(sheet), Callback<Container>{this, keepOriginalRows});
                },
-           .nameColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
+           .fixedColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
            .valueColumns = reportValueColumns,
            .save =
                [](const CellValue &cell, const Callback<> &stored) {
@@ -69,7 +69,7 @@ RepModifyClient::RepModifyClient()
                    };
                    reportRowStore.modify(cell.row, applyCorrection, stored);
                },
-           .fetchCurrent =
+           .fetchCurrentValue =
                [](const CellValue &cell, const Callback<QVariant> &current) {
                    reportRowStore.fetchCurrent(cell.row, [=](const RepJourHistoryCustom &row) {
                        current(value(QVariant::fromValue(row), cell.field));
@@ -86,10 +86,10 @@ RepModifyClient::RepModifyClient()
         reDate->setSelectedDate(selectedDate->selectedDate());
     });
     connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showCorrectedAmounts);
-    callOnLanguageChange(this, [this] { showCorrectedAmounts(); });
+    callNowAndOnLanguageChange(this, [this] { showCorrectedAmounts(); });
     Column{Row{noMargin, "biz_date", selectedDate, spacing(Theme::size(3 * Theme::Gap)), "rep_jour_custom_rebuild_day",
-               reDate, pushButton("handle_report_again", this, [this] { rebuildReportsOfDay(); }), stretch,
-               pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
+               reDate, createPushButton("handle_report_again", this, [this] { rebuildReportsOfDay(); }), stretch,
+               createPushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            {dg, 1},
            changesLabel}
         .attachTo(this);

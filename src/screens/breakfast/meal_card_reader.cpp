@@ -46,7 +46,7 @@ void MealCardReader::readCard()
     encoder->send(IntSocketUtil::doorCard("20"));
 }
 
-void MealCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * intervalUnit); }
+void MealCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * secondDuration); }
 
 void MealCardReader::stopReading()
 {
@@ -63,7 +63,7 @@ void MealCardReader::handleCardReply(const DeviceReply &reply)
     if (reply.isSuccess()) {
         Q_EMIT statusChanged({});
         if (cardChangeDetector.isNew(reply.text) || !isReadingContinuously())
-            findRoomOfCard(reply);
+            fetchRoomOfCard(reply);
         return;
     }
     cardChangeDetector.reset();
@@ -73,7 +73,7 @@ void MealCardReader::handleCardReply(const DeviceReply &reply)
     Q_EMIT noCardFound();
 }
 
-void MealCardReader::findRoomOfCard(const DeviceReply &reply)
+void MealCardReader::fetchRoomOfCard(const DeviceReply &reply)
 {
     const Callback<Fault> rejectCard{callbackOwner,
                                      [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
@@ -87,7 +87,7 @@ void MealCardReader::findRoomOfCard(const DeviceReply &reply)
                                      const int pauseSeconds =
                                          optionValue("package", "auto_read_card_delay_set").toInt();
                                      if (lock && pauseSeconds > 0 && isReadingContinuously())
-                                         readTimer.setInterval(pauseSeconds * intervalUnit);
+                                         readTimer.setInterval(pauseSeconds * secondDuration);
                                  }},
                                 rejectCard);
     else if (cardKind == u"23")

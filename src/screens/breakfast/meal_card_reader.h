@@ -23,7 +23,7 @@ public:
     bool isReadingContinuously() const { return readTimer.isActive(); }
 
     // The duration of one second in startContinuousReading(). Tests shorten it.
-    static inline std::chrono::milliseconds intervalUnit{1000};
+    static inline std::chrono::milliseconds secondDuration{1000};
 
 Q_SIGNALS:
     // `accnt` is the guest's stay. It is empty for cards that only identify the lock of a room.
@@ -36,7 +36,7 @@ Q_SIGNALS:
 
 private:
     void handleCardReply(const DeviceReply &reply);
-    void findRoomOfCard(const DeviceReply &reply);
+    void fetchRoomOfCard(const DeviceReply &reply);
     void reportIdentifiedGuest(const QString &rmno, const QString &accnt);
 
     QPointer<QObject> callbackOwner;

@@ -36,8 +36,8 @@ PackagesBlendClient::PackagesBlendClient()
     : roomNumberInput(new SelectAllInput)
     , packagesSearchMode(new QCheckBox)
     , stationBtn(new QPushButton)
-    , timerBt(pushButton("vuz_cycle_readcard", this,
-                         [this] { setContinuousReading(!cardReader->isReadingContinuously()); }))
+    , timerBt(createPushButton("vuz_cycle_readcard", this,
+                               [this] { setContinuousReading(!cardReader->isReadingContinuously()); }))
     , timeTi(new CusNumericStepper(1, 60))
     , sign(new QLabel)
     , readerStatusLabel(new QLabel)
@@ -66,7 +66,7 @@ PackagesBlendClient::PackagesBlendClient()
     sign->setWordWrap(true);
     connect(stationBtn, &QPushButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
-            openStationSettings(stationSettings.value_or(newHotelRecord<PosBfStation>()));
+            openStationSettings(stationSettings.value_or(createRecordWithHotelIds<PosBfStation>()));
     });
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
@@ -86,14 +86,14 @@ PackagesBlendClient::PackagesBlendClient()
         showCheckResult(Refused, text);
         playResultSound(Refused);
     });
-    auto *search = pushButton("search_label", this, [this] { checkFirst(); });
+    auto *search = createPushButton("search_label", this, [this] { checkFirst(); });
     Column{Row{noMargin, roomNumberInput, search, packagesSearchMode,
-               pushButton("door_card_read", cardReader, [this] { cardReader->readCard(); }), timeTi, timerBt,
+               createPushButton("door_card_read", cardReader, [this] { cardReader->readCard(); }), timeTi, timerBt,
                readerStatusLabel, stretch, stationBtn,
-               pushButton("vuz_generate_data", this,
-                          [this] {
-                              breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
-                          })},
+               createPushButton("vuz_generate_data", this,
+                                [this] {
+                                    breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
+                                })},
            sign,
            Row{noMargin, tabs->buttons, stretch, totalsLabel},
            {tabs, 1}}
@@ -106,7 +106,7 @@ QWidget *PackagesBlendClient::createRoomPage()
 {
     mealListView = new ListView(
         mealTableDefinition([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
-    connect(mealListView->grid, &Grid::rowPicked, this, [this] {
+    connect(mealListView->grid, &Grid::rowActivated, this, [this] {
         if (!mealRules.usesPortionWithoutAsking && !currentMealCheck)
             startMealCheck({.rmno = shownRoom});
     });
@@ -143,7 +143,7 @@ void PackagesBlendClient::opened()
     // Hides these controls if the hotel has disabled continuous reading. Cards are then read one at a time.
     for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
         control->setVisible(optionValue("package", "auto_read") != u"F");
-    showCheckResult(Neutral, Language::text("meal_welcome"));
+    showCheckResult(InfoOnly, Language::text("meal_welcome"));
     loadStationSettings();
     roomNumberInput->setFocus();
 }
@@ -152,7 +152,7 @@ void PackagesBlendClient::loadStationSettings()
 {
     bfStationget({contextWhileOpen(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
-                          return openStationSettings(found.value_or(newHotelRecord<PosBfStation>()));
+                          return openStationSettings(found.value_or(createRecordWithHotelIds<PosBfStation>()));
                       if (!applyStationSettings(*found))
                           rebuildMealsOfToday();
                   }});
@@ -249,7 +249,7 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
     currentMealCheck->isInfoOnly = !packagesSearchMode->isChecked();
     showRoomNumber(guest.rmno, guest.accnt);
     tabs->open(0); // opens the tab with the data of the room that the sign displays
-    showCheckResult(Neutral, guest.rmno);
+    showCheckResult(InfoOnly, guest.rmno);
     fetchMeals({contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
                     currentMealCheck->meals = shownMeals = meals;
                     if (currentMealCheck->isInfoOnly)
@@ -263,9 +263,9 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
                     };
                     countUnconfirmedPortions(meals,
                                              {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
-                                             mealErrorHandler());
+                                             makeMealErrorHandler());
                 })},
-               mealErrorHandler());
+               makeMealErrorHandler());
 }
 
 void PackagesBlendClient::continueMealCheck()
@@ -273,7 +273,7 @@ void PackagesBlendClient::continueMealCheck()
     const auto meal = currentMealCheck->availableMeal();
     const auto consumeOnePortion = [this, meal] { consumeMeals({{*meal, 1}}); };
     const Callback<> showRemainingMeals{contextWhileOpen(), [this] {
-                                            finishMealCheck(Neutral,
+                                            finishMealCheck(InfoOnly,
                                                             formatRoomMessage("meal_shown", currentMealCheck->rmno,
                                                                               currentMealCheck->remainingPortions()));
                                         }};
@@ -310,7 +310,7 @@ void PackagesBlendClient::continueMealCheck()
                  guests.isEmpty() ? finishMealCheck(Refused, formatRoomMessage("meal_nobody", currentMealCheck->rmno))
                                   : offerMealPayment();
              })},
-            mealErrorHandler());
+            makeMealErrorHandler());
     case MealCheck::Reject:
         return finishMealCheck(Refused,
                                formatRoomMessage(currentMealCheck->meals.isEmpty() ? "meal_none" : "meal_all_used",
@@ -327,7 +327,7 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int ear
         meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
     useMeal(meals.first().meal, meals.first().portions, *stationSettings,
-            {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)}, mealErrorHandler());
+            {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)}, makeMealErrorHandler());
 }
 
 void PackagesBlendClient::offerMealPayment()
@@ -353,8 +353,8 @@ void PackagesBlendClient::offerMealPayment()
                                }},
                               {contextWhileOpen(), showRefusal});
         };
-        findMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
-                              mealErrorHandler());
+        fetchMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
+                               makeMealErrorHandler());
     };
     TheAlert::show(formatRoomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentMealCheck->rmno,
                                      Language::text(paymentQuestionKey)),
@@ -370,7 +370,7 @@ void PackagesBlendClient::chargeCurrentMealToRoom()
     chargeMealToRoom(
         currentMealCheck->rmno, *stationSettings,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
-        mealErrorHandler());
+        makeMealErrorHandler());
 }
 
 void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
@@ -379,7 +379,7 @@ void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
     payMealWithPoints(
         currentMealCheck->rmno, payment.cardNo, payment.points,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
-        mealErrorHandler());
+        makeMealErrorHandler());
 }
 
 void PackagesBlendClient::finishMealCheck(MealCheckResult state, const QString &text, bool isSoundPlayed)
@@ -414,7 +414,7 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
 void PackagesBlendClient::handleMealCancelled()
 {
     if (!currentMealCheck) {
-        showCheckResult(Neutral, Language::text("meal_welcome"));
+        showCheckResult(InfoOnly, Language::text("meal_welcome"));
         roomNumberInput->setFocus(Qt::OtherFocusReason); // the next number replaces the current one
     }
     loadRoomData();
@@ -424,7 +424,7 @@ void PackagesBlendClient::handleMealCancelled()
 void PackagesBlendClient::playResultSound(MealCheckResult state, const QString &rmno)
 {
     const auto soundMode = stationSettings ? stationSettings->isSound : QString();
-    if (soundMode == u"1" && state != Neutral)
+    if (soundMode == u"1" && state != InfoOnly)
         soundPlayer.play(
             {SoundPlayer::filePath(
                 optionValue("package", "package_sound_file").section(u';', state != Allowed, state != Allowed))},
@@ -433,7 +433,7 @@ void PackagesBlendClient::playResultSound(MealCheckResult state, const QString &
         soundPlayer.speakNumber(rmno);
 }
 
-Callback<Fault> PackagesBlendClient::mealErrorHandler()
+Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
 {
     return {contextWhileOpen(), makeCurrentGuestHandler([this](const Fault &fault) {
                 const bool isRefused = PendingRequest::isCertainlyNotProcessed(fault);

@@ -33,7 +33,7 @@ public:
     static inline std::chrono::milliseconds serverTimeout{8000};
 
 private:
-    enum MealCheckResult { Neutral, Allowed, Refused, Unknown };
+    enum MealCheckResult { InfoOnly, Allowed, Refused, Unknown };
     QWidget *createRoomPage();
 
     void loadStationSettings();
@@ -67,7 +67,7 @@ private:
     void showLateReply(const QString &text, bool isLatest);
     void handleMealCancelled();
     void playResultSound(MealCheckResult state, const QString &rmno = {});
-    Callback<Fault> mealErrorHandler();
+    Callback<Fault> makeMealErrorHandler();
     void showCheckResult(MealCheckResult state, const QString &text);
     bool isTypingRoomNumber() const;
     void showRoomNumber(const QString &rmno, const QString &accnt = {});

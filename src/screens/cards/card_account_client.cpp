@@ -44,7 +44,7 @@ CardAccountClient::CardAccountClient()
            {"credit_label", [](const CardInfoDto &card) { return card.cardBase.credit.toString(); }},
            {"card_availBalance", [](const CardInfoDto &card) { return card.cardBase.availableAmount().toString(); }}},
           cardMoneyActions())
-    , accountList(new ListView(
+    , accountListView(new ListView(
           {.source =
                [this](const ListQuery &, const ListCallback &answer) {
                    if (!shownCard.isLoaded())
@@ -72,7 +72,7 @@ CardAccountClient::CardAccountClient()
                      createEntryAmountColumn("card_paid_out", "charge", "times_charge"),
                      {"ta_remark", "remark", 110},
                      {"create_user", "user", 60}});
-    connect(accountList->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedCardAccount);
+    connect(accountListView->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedCardAccount);
     auto *unitPriceRow = new QWidget;
     auto *unitPriceLabel = new QLabel;
     Row{noMargin, "price_unin_gridColumn", unitPriceLabel, stretch}.attachTo(unitPriceRow);
@@ -82,34 +82,34 @@ CardAccountClient::CardAccountClient()
     });
     Column{header,
            new ActionBar(actions, 7),
-           {Row{noMargin, {Column{noMargin, {accountList, 1}, unitPriceRow}, 2}, {entryList, 3}}, 1}}
+           {Row{noMargin, {Column{noMargin, {accountListView, 1}, unitPriceRow}, 2}, {entryListView, 3}}, 1}}
         .attachTo(this);
 }
 
 // Fetches the selected account, because the list contains only a part of its data.
 void CardAccountClient::loadSelectedCardAccount()
 {
-    const auto id = valueToText(value(accountList->selected().value(0), "accnt"));
+    const auto id = valueToText(value(accountListView->selected().value(0), "accnt"));
     if (id != shownCard.selectedAccount.id.toString()) {
         shownCard.selectedAccount = {};
         shownCard.selectedEntry = {};
-        entryList->clear();
+        entryListView->clear();
         actions->refresh();
     }
     const auto showAccount = latestAccountRequest([this](const std::optional<CardAccountMaster> &account) {
         shownCard.selectedAccount = account.value_or(CardAccountMaster());
         actions->refresh();
-        entryList->search();
+        entryListView->search();
     });
     if (!id.isEmpty())
         CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
 }
 
-void CardAccountClient::handleShownCardChange()
+void CardAccountClient::showDataOfNewCard()
 {
     if (shownCard.isLoaded())
-        return accountList->reload();
+        return accountListView->reload();
     shownCard.selectedAccount = {};
-    accountList->clear();
-    entryList->clear();
+    accountListView->clear();
+    entryListView->clear();
 }

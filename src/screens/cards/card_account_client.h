@@ -12,11 +12,11 @@ public:
     CardAccountClient();
 
 protected:
-    void handleShownCardChange() override;
+    void showDataOfNewCard() override;
 
 private:
     void loadSelectedCardAccount();
 
     StaleReplyFilter latestAccountRequest;
-    ListView *accountList;
+    ListView *accountListView;
 };

@@ -53,8 +53,8 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *paymentCodeInput = createTopUpPaymentField();
-    const auto sendTopUp = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                           const CompletionHandler &paid) {
+    const auto sendTopUp = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                    const CompletionHandler &paid) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
@@ -92,8 +92,8 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
                : roomFeeCodes.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
                                                                              : QString();
     };
-    const auto sendCharge = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                            const CompletionHandler &charged) {
+    const auto sendCharge = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                     const CompletionHandler &charged) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChangeRequest("card_charge_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
@@ -129,8 +129,8 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
         return useCountInput->value() > 0 && useCountInput->value() <= remaining ? QString()
                                                                                  : QStringLiteral("card_uses_wrong");
     };
-    const auto sendUseCharge = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                               const CompletionHandler &charged) {
+    const auto sendUseCharge = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                        const CompletionHandler &charged) {
         const auto amountText = QString::number(int(useCountInput->value()));
         auto change = view.makeChangeRequest("card_uses_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount);
@@ -162,8 +162,8 @@ void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &d
 {
     const bool countsUses = view.selectedAccount.countsUses();
     auto *differenceInput = new NumericTextinput(countsUses ? prepaidUseCountFormat : AmountFormat());
-    const auto sendAdjustment = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                const CompletionHandler &adjusted) {
+    const auto sendAdjustment = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                         const CompletionHandler &adjusted) {
         const auto amountText =
             countsUses ? QString::number(int(differenceInput->value())) : Money(differenceInput->value()).toString();
         const auto reason = formValues["reason"].toString();
@@ -201,8 +201,8 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
                : Money(amount->value()) > available ? QStringLiteral("card_account_not_enough")
                                                     : QString();
     };
-    const auto sendAmountTransfer = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                    const CompletionHandler &transferred) {
+    const auto sendAmountTransfer = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                             const CompletionHandler &transferred) {
         const auto amountText = Money(amount->value()).toString();
         const auto targetCard = targetCardInput->member().cardInfoDto.cardBase;
         const auto sendTransfer = [=](const std::optional<CardAccountMaster> &account) {
@@ -244,8 +244,8 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
     const auto uses = entryValue("times_charge") + entryValue("times_pay"),
                money = entryValue("charge") != 0 ? entryValue("charge") : entryValue("pay");
     const auto amountText = uses != 0 ? QString::number(uses) : Money(money).toString();
-    const auto sendReversal = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                              const CompletionHandler &reversed) {
+    const auto sendReversal = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                       const CompletionHandler &reversed) {
         const auto entry = valueToText(value(view.selectedEntry, "id"));
         auto change = view.makeChangeRequest("card_reversal_of", amountText, startedAt, {{"entry", entry}});
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
@@ -333,7 +333,8 @@ void openEntryPrintForm(const CardEntryPrintDefinition &definition, const ShownC
           {"begin", "begin_date", new DateField,
            FieldRules{.check = required("card_select_dateBegin"), .isShown = printsPeriod}},
           {"end", "end_date", new DateField,
-           FieldRules{.check = required("card_select_dateEnd"), .rangeBegin = {"begin"}, .isShown = printsPeriod}}},
+           FieldRules{
+               .check = required("card_select_dateEnd"), .rangeStartField = {"begin"}, .isShown = printsPeriod}}},
          printSelection))
         ->open();
 }
@@ -410,57 +411,57 @@ QList<Action<ShownCard>> cardMoneyActions()
 {
     using enum CardOperation;
     return {
-        requireCardPermissions(
+        addCardPermissionChecks(
             TopUp, "member!allowPay",
             {.caption = "recharge", .icon = "add", .isEnabled = isOpenMoneyAccount, .execute = openTopUpForm}),
-        requireCardPermissions(
+        addCardPermissionChecks(
             TopUp, "member!allowPay,member!scanPayCard",
             {.caption = "card_account_scan",
              .icon = "scan",
              .isEnabled =
                  [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
              .execute = openPhonePaymentTopUp}),
-        requireCardPermissions(Charge, "member!allowCharge",
-                               {.caption = "card_charge_tile",
-                                .icon = "cash",
-                                .isEnabled = isAccountOpen,
-                                .refusalReason = expiredCardError,
-                                .execute =
-                                    [](const ShownCard &view, const CompletionHandler &done) {
-                                        (view.selectedAccount.countsUses() ? openPrepaidUseDeductionForm
-                                                                           : openBalanceDeductionForm)(view, done);
-                                    }}),
-        requireCardPermissions(Adjust, "member!accountadjust",
-                               {.caption = "folio_adjust",
-                                .icon = "edit",
-                                .isEnabled = isAccountOpen,
-                                .execute = openBalanceAdjustmentForm}),
-        requireCardPermissions(Transfer, "member!accountTrans",
-                               {.caption = "trans_account_lable",
-                                .icon = "move",
-                                .isEnabled = isOpenMoneyAccount,
-                                .execute = openMoneyTransferForm}),
-        requireCardPermissions(Reverse, "member!accountstrike",
-                               {.caption = "card_reverse",
-                                .icon = "undo",
-                                .isEnabled = isAccountOpen,
-                                .refusalReason = entryReversalError,
-                                .execute =
-                                    [](const ShownCard &view, const CompletionHandler &done) {
-                                        checkPaymentNotRefunded(
-                                            view, {sessionContext(), [=] { openEntryReversalForm(view, done); }},
-                                            done.failureCallback());
-                                    },
-                                .successMessage = "comm_rush_success"}),
-        requireCardPermissions(
-            Freeze, "",
+        addCardPermissionChecks(Charge, "member!allowCharge",
+                                {.caption = "card_charge_tile",
+                                 .icon = "cash",
+                                 .isEnabled = isAccountOpen,
+                                 .refusalReason = expiredCardError,
+                                 .execute =
+                                     [](const ShownCard &view, const CompletionHandler &done) {
+                                         (view.selectedAccount.countsUses() ? openPrepaidUseDeductionForm
+                                                                            : openBalanceDeductionForm)(view, done);
+                                     }}),
+        addCardPermissionChecks(Adjust, "member!accountadjust",
+                                {.caption = "folio_adjust",
+                                 .icon = "edit",
+                                 .isEnabled = isAccountOpen,
+                                 .execute = openBalanceAdjustmentForm}),
+        addCardPermissionChecks(Transfer, "member!accountTrans",
+                                {.caption = "trans_account_lable",
+                                 .icon = "move",
+                                 .isEnabled = isOpenMoneyAccount,
+                                 .execute = openMoneyTransferForm}),
+        addCardPermissionChecks(Reverse, "member!accountstrike",
+                                {.caption = "card_reverse",
+                                 .icon = "undo",
+                                 .isEnabled = isAccountOpen,
+                                 .refusalReason = entryReversalError,
+                                 .execute =
+                                     [](const ShownCard &view, const CompletionHandler &done) {
+                                         checkPaymentNotRefunded(
+                                             view, {sessionContext(), [=] { openEntryReversalForm(view, done); }},
+                                             done.failureCallback());
+                                     },
+                                 .successMessage = "comm_rush_success"}),
+        addCardPermissionChecks(
+            FreezeAmount, "",
             {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .execute = showFrozenAmounts}),
-        requireCardPermissions(ManageAccounts, "member!accountNew",
-                               {.caption = "card_new_accnt",
-                                .icon = "add",
-                                .execute = openNewAccountForm,
-                                .successMessage = "mem_reCharge_success"}),
-        requireCardPermissions(
+        addCardPermissionChecks(ManageAccounts, "member!accountNew",
+                                {.caption = "card_new_accnt",
+                                 .icon = "add",
+                                 .execute = openNewAccountForm,
+                                 .successMessage = "mem_reCharge_success"}),
+        addCardPermissionChecks(
             ManageAccounts, "member!accountClose",
             {.caption = "card_accnt_close",
              .icon = "delete",
@@ -475,11 +476,11 @@ QList<Action<ShownCard>> cardMoneyActions()
                  [](const ShownCard &view, const CompletionHandler &done) {
                      CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
                  }}),
-        requireCardPermissions(Adjust, "member!accountadjust",
-                               {.caption = "credit_label",
-                                .icon = "wallet",
-                                .isEnabled = isOpenMoneyAccount,
-                                .execute = openOverdraftLimitForm}),
+        addCardPermissionChecks(Adjust, "member!accountadjust",
+                                {.caption = "credit_label",
+                                 .icon = "wallet",
+                                 .isEnabled = isOpenMoneyAccount,
+                                 .execute = openOverdraftLimitForm}),
         createPrintEntriesAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),

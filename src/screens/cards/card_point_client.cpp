@@ -9,7 +9,7 @@
 
 static ListSummary createPointSummary(const char *caption, const char *field, const char *source = nullptr)
 {
-    return sumOf(caption, [=](const QVariant &entry) {
+    return createSumSummary(caption, [=](const QVariant &entry) {
         const bool isFromSource = !source || value(entry, "src").toString() == QLatin1String(source);
         return Money(isFromSource ? value(entry, field).toDouble() : 0);
     });
@@ -35,7 +35,7 @@ CardPointClient::CardPointClient()
                      {"create_user", "user", 80}},
                     {createPointSummary("prod_jifen", "produce"), createPointSummary("card_point_comsume", "apply"),
                      createPointSummary("card_points_invalid", "apply", "IN")});
-    connect(entryList->grid, &Grid::rowPicked, this, [](const QVariant &entry) {
+    connect(entryListView->grid, &Grid::rowActivated, this, [](const QVariant &entry) {
         const auto exchangeNumber = value(entry, "exchange_no").toString();
         if (!exchangeNumber.isEmpty())
             TheAlert::confirm(Language::text("card_exchange_print"),
@@ -45,13 +45,13 @@ CardPointClient::CardPointClient()
                                                     .parameters = {{"id", exchangeNumber}}});
                                }});
     });
-    Column{header, new ActionBar(actions), {entryList, 1}}.attachTo(this);
+    Column{header, new ActionBar(actions), {entryListView, 1}}.attachTo(this);
 }
 
-void CardPointClient::handleShownCardChange()
+void CardPointClient::showDataOfNewCard()
 {
     if (shownCard.isLoaded())
-        entryList->search();
+        entryListView->search();
     else
-        entryList->clear();
+        entryListView->clear();
 }

@@ -11,5 +11,5 @@ public:
     CardPointClient();
 
 protected:
-    void handleShownCardChange() override;
+    void showDataOfNewCard() override;
 };

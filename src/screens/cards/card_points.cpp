@@ -14,14 +14,14 @@
 
 namespace {
 
-void openPointEntryForm(const ShownCard &view, const CompletionHandler &done, bool isAdjustment)
+void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, bool isAdjustment)
 {
     auto *pointsInput = new NumericTextinput;
-    const auto sendPoints = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                            const CompletionHandler &entered) {
+    const auto sendPoints = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                     const CompletionHandler &entered) {
         const auto amountText = Money(pointsInput->value()).toString(), reason = formValues["reason"].toString();
         auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, pointsInput->value());
+        change.entryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, amountText,
                                            isAdjustment ? "ADJUST" : "INPUT", reason, DateUtils::bizDate, done, failed);
@@ -49,12 +49,12 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
                : Money(pointsInput->value()) > balance ? QStringLiteral("trans_point_not_enough")
                                                        : QString();
     };
-    const auto sendPointTransfer = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                   const CompletionHandler &transferred) {
+    const auto sendPointTransfer = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                            const CompletionHandler &transferred) {
         const auto amountText = Money(pointsInput->value()).toString();
         const auto targetCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
         auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -pointsInput->value());
+        change.entryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, targetCardNo, amountText, "",
                                              formValues["remark"].toString(), DateUtils::bizDate, done, failed);
@@ -94,8 +94,8 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
                : requiredPoints() > balance ? QStringLiteral("card_point_not_enough")
                                             : QString();
     };
-    const auto sendPointExchange = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                   const CompletionHandler &exchanged) {
+    const auto sendPointExchange = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                            const CompletionHandler &exchanged) {
         CardExchange exchange;
         exchange.cardId = view.card.cardBase.id.toString();
         exchange.itemCode = formValues["article"].toString();
@@ -106,7 +106,7 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
         exchange.remark = formValues["remark"].toString();
         exchange.disHotel = "";
         auto change = view.makeChangeRequest("card_points_of", requiredPoints().toString(), startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -requiredPoints());
+        change.entryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -requiredPoints());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::pointExchange(exchange, "front", done, failed);
         };
@@ -133,25 +133,25 @@ QList<Action<ShownCard>> cardPointActions()
 {
     using enum CardOperation;
     return {
-        requireCardPermissions(
+        addCardPermissionChecks(
             AddPoints, "member!pointinput",
             {.caption = "card_points_enter",
              .icon = "add",
              .execute = [](const ShownCard &view,
-                           const CompletionHandler &done) { openPointEntryForm(view, done, false); }}),
-        requireCardPermissions(TransferPoints, "member!pointtrans",
-                               {.caption = "jifen_move", .icon = "move", .execute = openPointTransferForm}),
-        requireCardPermissions(
+                           const CompletionHandler &done) { openPointsInputForm(view, done, false); }}),
+        addCardPermissionChecks(TransferPoints, "member!pointtrans",
+                                {.caption = "jifen_move", .icon = "move", .execute = openPointTransferForm}),
+        addCardPermissionChecks(
             AdjustPoints, "member!pointAdjust",
             {.caption = "card_points_adjust",
              .icon = "edit",
              .execute = [](const ShownCard &view,
-                           const CompletionHandler &done) { openPointEntryForm(view, done, true); }}),
-        requireCardPermissions(ExchangePoints, "member!pointchange",
-                               {.caption = "jifeng_exchange",
-                                .icon = "gift",
-                                .execute = openPointExchangeForm,
-                                .successMessage = "exchange_success"}),
+                           const CompletionHandler &done) { openPointsInputForm(view, done, true); }}),
+        addCardPermissionChecks(ExchangePoints, "member!pointchange",
+                                {.caption = "jifeng_exchange",
+                                 .icon = "gift",
+                                 .execute = openPointExchangeForm,
+                                 .successMessage = "exchange_success"}),
         createPrintEntriesAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST",
                                   "CARD_NO", [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),

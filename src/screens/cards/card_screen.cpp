@@ -50,7 +50,7 @@ CardChangeRequest ShownCard::makeChangeRequest(const char *text, const QString &
             .formValues = formValues};
 }
 
-Action<ShownCard> requireCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action)
+Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *right, Action<ShownCard> action)
 {
     action.permission = right;
     action.isEnabled = [isActionEnabled = action.isEnabled](const ShownCard &view) {
@@ -98,7 +98,7 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const Q
     }
     connect(actions, &ActionList::actionFinished, this, &CardScreen::refresh);
     connect(actions, &ActionList::outcomeUnknown, this, &CardScreen::refresh);
-    callOnLanguageChange(this, [this] { showCardHeader(); });
+    callNowAndOnLanguageChange(this, [this] { showCardHeader(); });
 }
 
 void CardScreen::dealWithData(const QVariant &row)
@@ -116,10 +116,10 @@ void CardScreen::opened()
 void CardScreen::closed()
 {
     latestCardRequest.discardPending();
-    entryList->searchBar->reset();
+    entryListView->searchBar->reset();
     shownCard = {.cardListRow = shownCard.cardListRow};
     showCardHeader();
-    handleShownCardChange();
+    showDataOfNewCard();
 }
 
 void CardScreen::refresh()
@@ -129,7 +129,7 @@ void CardScreen::refresh()
     const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
         shownCard.card = card && card->hasNumberTypeAndLevel() ? *card : CardInfoDto();
         showCardHeader();
-        handleShownCardChange();
+        showDataOfNewCard();
     });
     if (!innerCardNo.isEmpty())
         CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {contextWhileOpen(), showCard});
@@ -163,7 +163,7 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
     const auto isEntryOfDay = [](const QVariant &row, const QVariant &day) {
         return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
     };
-    entryList = new ListView(
+    entryListView = new ListView(
         {.source = source,
          .columns = columns,
          .search = {{"hotel_gridColumn",
@@ -176,8 +176,8 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
                     {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
          .startsUnselected = true,
          .summaries = totals});
-    connect(entryList->grid, &Grid::rowsSelected, this, [this] {
-        shownCard.selectedEntry = entryList->selected().value(0);
+    connect(entryListView->grid, &Grid::rowsSelected, this, [this] {
+        shownCard.selectedEntry = entryListView->selected().value(0);
         actions->refresh();
     });
 }

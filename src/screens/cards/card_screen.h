@@ -29,7 +29,7 @@ struct ShownCard
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
 // operation for this type of card.
-Action<ShownCard> requireCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action);
+Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *right, Action<ShownCard> action);
 
 // Base class for the screens of a member card, with its balance and actions. When another card is opened, the previous
 // card's data disappears immediately, before the new data has loaded.
@@ -51,7 +51,7 @@ protected:
     };
     CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table);
     // Called after the card was loaded or cleared.
-    virtual void handleShownCardChange() = 0;
+    virtual void showDataOfNewCard() = 0;
     void showCardHeader();
     // Creates the list of the card's entries, which the user can filter by hotel and day. `createCardCondition` returns
     // an SQL condition that finds the entries of the current card, or an empty text if no card is open.
@@ -59,7 +59,7 @@ protected:
                          const QList<GridColumn> &columns, const QList<ListSummary> &totals = {});
 
     ShownCard shownCard;
-    ListView *entryList = nullptr;
+    ListView *entryListView = nullptr;
     ActionList *const actions;
     QWidget *const header;
 

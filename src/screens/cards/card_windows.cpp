@@ -84,8 +84,8 @@ void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<
 void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    const auto sendFreeze = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                            const CompletionHandler &frozen) {
+    const auto sendFreeze = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                     const CompletionHandler &frozen) {
         const auto amountText = Money(amount->value()).toString(), account = view.selectedAccount.id.toString();
         auto change = view.makeChangeRequest("card_freeze_of", amountText, startedAt, formValues);
         change.entryQuery = {"ListCardAccountFreeze_f",
@@ -129,8 +129,8 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
     // The account is created before the payment. If only the payment fails, a retry uses this account instead of
     // creating another one.
     const auto createdAccount = std::make_shared<std::optional<CardAccountMaster>>();
-    const auto sendNewAccount = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                const CompletionHandler &opened) {
+    const auto sendNewAccount = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                         const CompletionHandler &opened) {
         const auto sendFirstPayment = [=, selectedType =
                                               accountTypeInput->selectedItem()](const CardAccountMaster &account) {
             *createdAccount = account;

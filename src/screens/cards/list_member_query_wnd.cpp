@@ -19,7 +19,7 @@ struct MemberSearchWnd : AbstractWnd
         , wndType(wndType)
     {
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
-        auto *cancelButton = pushButton("cancelLabel", this, [this] { handleCloseRequest(); });
+        auto *cancelButton = createPushButton("cancelLabel", this, [this] { handleCloseRequest(); });
         if (wndType == u"list") {
             auto *cardScreenActions = new SelectedRowActions<>(
                 memberList, createCardScreenActions([this] { closeWithResult("close"); }), "list_mem_account_label");
@@ -29,16 +29,16 @@ struct MemberSearchWnd : AbstractWnd
         // For a payment, only the number of the card is necessary. The window doesn't ask then whether the guest is
         // the card's holder.
         const bool asksForHolder = wndType.isEmpty() || wndType == u"use";
-        auto *holderButton = pushButton(asksForHolder ? "list_mem_charge_self_label" : "okLabel", this,
-                                        [this] { acceptSelectedCard("self"); });
+        auto *holderButton = createPushButton(asksForHolder ? "list_mem_charge_self_label" : "okLabel", this,
+                                              [this] { acceptSelectedCard("self"); });
         setDefaultButton(holderButton);
         Row buttons{stretch, holderButton};
         if (asksForHolder)
             buttons->addWidget(
-                pushButton("list_mem_charge_not_self_label", this, [this] { acceptSelectedCard("notSelf"); }));
+                createPushButton("list_mem_charge_not_self_label", this, [this] { acceptSelectedCard("notSelf"); }));
         buttons->addWidget(cancelButton);
         Column{memberList, buttons}.attachTo(content());
-        connect(memberList->grid, &Grid::rowPicked, this, [this] { acceptSelectedCard("self"); });
+        connect(memberList->grid, &Grid::rowActivated, this, [this] { acceptSelectedCard("self"); });
     }
 
     void setInitialFocus() override { searchInput->setFocus(Qt::PopupFocusReason); }
@@ -49,7 +49,7 @@ struct MemberSearchWnd : AbstractWnd
         const auto selectedCard = memberList->selected().value(0);
         const auto error = !selectedCard.isValid() ? Language::text("list_mem_card_prompt")
                            : wndType == u"coupon"  ? QString()
-                                                   : MivoUtil::cardUseError(selectedCard, DateUtils::serverTime());
+                                                  : MivoUtil::memberCardUseError(selectedCard, DateUtils::serverTime());
         if (error.isEmpty())
             closeWithResult(action, selectedCard);
         else
@@ -57,7 +57,7 @@ struct MemberSearchWnd : AbstractWnd
     }
     void closeWithResult(const QString &action, const QVariant &card = {})
     {
-        const auto callback = std::exchange(handleSelection, {});
+        const auto callback = std::exchange(selectionCallback, {});
         close(false);
         callback(action, card);
     }
@@ -66,7 +66,7 @@ struct MemberSearchWnd : AbstractWnd
     {
         auto rows = memberCardTableDefinition(searchInput);
         if (wndType == u"account")
-            rows.arrangeRows = [](QVariantList cards) {
+            rows.filterOrSortRows = [](QVariantList cards) {
                 cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
                 return cards;
             };
@@ -76,7 +76,7 @@ struct MemberSearchWnd : AbstractWnd
     const QString wndType;
     QLineEdit *searchInput = new QLineEdit;
     ListView *memberList = new ListView(createSearchTableDefinition());
-    ListMemberQueryWnd::SelectionCallback handleSelection;
+    ListMemberQueryWnd::SelectionCallback selectionCallback;
 };
 
 } // namespace
@@ -87,7 +87,7 @@ Popup *ListMemberQueryWnd::open(const QString &searchStr, const SelectionCallbac
     static QPointer<MemberSearchWnd> window;
     if (!window || !window->isOpen() || window->wndType != wndType)
         window = new MemberSearchWnd(wndType);
-    window->handleSelection = handleSelection;
+    window->selectionCallback = handleSelection;
     window->searchInput->setText(searchStr.trimmed());
     window->AbstractWnd::open();
     if (!searchStr.trimmed().isEmpty())

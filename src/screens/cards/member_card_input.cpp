@@ -54,7 +54,7 @@ void MemberCardInput::setCard(const QVariant &card)
     const auto number = value(card, "card_no").toString();
     selectedMember = {};
     setText(number);
-    const ActionScope change({}, createSubmitDelayToken(this)); // the form waits until the member has loaded
+    const ActionCallScope change({}, createSubmitDelayToken(this)); // the form waits until the member has loaded
     CardFacadeService::findPersonWithCardByCardNo(
         number, "F", {this, latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
                           selectedMember = found.value_or(MemberWithCardDto());

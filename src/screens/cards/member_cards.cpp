@@ -48,7 +48,7 @@ QVariantMap toCardListRow(const MemberWithCardDto &found)
 
 // Fallback for servers on which the list of member cards has other columns, so that the normal search fails. Finds
 // members by the number of their identity document or card.
-void findCardsByMemberNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
+void fetchCardsByMemberNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
 {
     const auto fetchCardsOfMembers = [=](const QList<VipGuestInfoDto> &members) {
         QStringList cardNumbers;
@@ -104,7 +104,7 @@ ListView::Table memberCardTableDefinition(QLineEdit *searchInput)
     const auto searchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
         const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
             if (fault.kind == Fault::Server && !searchText.isEmpty())
-                return findCardsByMemberNumber(searchText, answer, fault);
+                return fetchCardsByMemberNumber(searchText, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
         fetchList("ListMemberCard", query, answer, {answer.owner(), retryByNumber});

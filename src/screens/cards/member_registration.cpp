@@ -52,7 +52,7 @@ void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<Q
     const auto sendWithLatinName = [=](const QString &latinName) {
         auto memberWithLatinName = member;
         memberWithLatinName.person.name2 = latinName;
-        memberWithLatinName.registerMember(done.succeedAfter(returnCardNumber), {idNo, showDuplicateIdNo}, done);
+        memberWithLatinName.registerMember(done.withReplyHandler(returnCardNumber), {idNo, showDuplicateIdNo}, done);
     };
     const auto &person = member.person;
     person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, sendWithLatinName})
@@ -89,7 +89,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
         auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
             LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name),
             sendConfirmedRegistration);
-        QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::dismiss);
+        QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::closeWithoutAnswer);
     };
     auto initialValues = toMap(QVariant::fromValue(person));
     if (person.sex.isEmpty())

@@ -83,8 +83,8 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
                    : Money(amount->value()) > maximum ? QStringLiteral("card_refund_too_much")
                                                       : QString();
         };
-        const auto sendRefund = [=, startedAt = newTimestamp()](const QVariantMap &,
-                                                                const CompletionHandler &refunded) {
+        const auto sendRefund = [=, startedAt = createUniqueTimestamp()](const QVariantMap &,
+                                                                         const CompletionHandler &refunded) {
             const auto amountText = Money(amount->value()).toString();
             auto change = view.makeChangeRequest("card_refund_of", amountText, startedAt);
             change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view), {{"pay", -amount->value()}}};
@@ -144,8 +144,8 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
                : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
                                                                      : QString();
     };
-    const auto sendPhonePayment = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                  const CompletionHandler &paid) {
+    const auto sendPhonePayment = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                           const CompletionHandler &paid) {
         const auto channel = formValues["way"].toString(), amountText = Money(amount->value()).toString();
         const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(findChannelPayCode(channel));
         const auto &card = view.card.cardBase;

@@ -14,8 +14,8 @@
 
 AssistInfo::AssistInfo()
     : times(new QLabel)
-    , map(pushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
-    , contactsButton(pushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
+    , map(createPushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
+    , contactsButton(createPushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
     , periodicTimeUpdate(61, [this] { timeRefresh(); })
 {
     setStyleClass(times, "muted");
@@ -30,18 +30,18 @@ AssistInfo::AssistInfo()
         dayColumn->setSpacing(0);
         weatherRow->addLayout(dayColumn, 1);
     }
-    auto *messagesButton = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
+    auto *messagesButton = createPushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
     for (auto *link : {messagesButton, contactsButton, map})
         setStyleClass(link, "link");
     Column{noMargin, times, weatherRow, Row{noMargin, messagesButton, contactsButton, map, stretch}}.attachTo(this);
-    callOnLanguageChange(this, [this] { timeRefresh(); });
+    callNowAndOnLanguageChange(this, [this] { timeRefresh(); });
 }
 
 void AssistInfo::opened()
 {
     const auto &hotel = UserManager::instance().hotel;
     map->setVisible(hotel && parseWebAddress(hotel->address2).isValid());
-    contactsButton->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
+    contactsButton->setVisible(Views::hasScreen(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     periodicTimeUpdate.start();
     WeatherWeb::getWeatherByName(

@@ -49,7 +49,7 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
 {
     reportGrid->setFixedSize(Theme::size(310), Theme::size(150));
     reportGrid->hide();
-    connect(reportGrid, &Grid::rowPicked, this, [this](const QVariant &report) {
+    connect(reportGrid, &Grid::rowActivated, this, [this](const QVariant &report) {
         close(false);
         ReportUtil::previewReportByCode(value(report, "code").toString());
     });
@@ -85,7 +85,7 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
     arrowStyle = "right";
     hotelGrid->setRowIdentity("code");
     hotelGrid->setFixedSize(Theme::size(340), Theme::size(180));
-    connect(hotelGrid, &Grid::rowPicked, this, [this](const QVariant &hotel) {
+    connect(hotelGrid, &Grid::rowActivated, this, [this](const QVariant &hotel) {
         close(false);
         logout(nullptr, value(hotel, "code").toString());
     });
@@ -99,7 +99,7 @@ CashInfo::CashInfo()
     , hotel_logo(new QPushButton)
     , cashierBtn(new QPushButton)
     , imgBtn(new QPushButton)
-    , btnSwitch(pushButton("to_change_hotel", this, [this] { shPanel->open(btnSwitch); }))
+    , btnSwitch(createPushButton("to_change_hotel", this, [this] { shPanel->open(btnSwitch); }))
     , label_infoHotelName(new ElidedLabel)
     , label_credit(createAmountLabel())
     , label_cash(createAmountLabel())
@@ -151,13 +151,13 @@ CashInfo::CashInfo()
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         WechatRmsumFacade::findQRCodeUrl({}, {UserManager::sessionContext(), openWebPage});
     });
-    callOnLanguageChange(this, [this] { showHotel(); });
+    callNowAndOnLanguageChange(this, [this] { showHotelNameAndLogo(); });
 }
 
 void CashInfo::opened()
 {
     periodicRefresh.start();
-    showHotel();
+    showHotelNameAndLogo();
 }
 
 void CashInfo::closed() { periodicRefresh.stop(); }
@@ -188,7 +188,7 @@ void CashInfo::refresh()
                                                            }});
 }
 
-void CashInfo::showHotel()
+void CashInfo::showHotelNameAndLogo()
 {
     const auto &session = UserManager::instance();
     const bool isGroup = session.loginType == LoginConstant::LOGIN_TYPE_GROUP;

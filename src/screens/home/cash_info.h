@@ -57,7 +57,7 @@ public:
 
 private:
     void refresh();
-    void showHotel();
+    void showHotelNameAndLogo();
     void showTakings(const QString &amounts);
     void showCashierBooksStatus(bool isOpen);
     void toggleCashierBooks();

@@ -86,7 +86,7 @@ private:
     const QColor colour;
 };
 
-void deleteWidgets(QLayout *layout)
+void clearLayout(QLayout *layout)
 {
     while (auto *item = layout->takeAt(0)) {
         delete item->widget();
@@ -98,13 +98,13 @@ void deleteWidgets(QLayout *layout)
 
 DrawPieGraph::DrawPieGraph(int legendRows)
     : legendRows(legendRows)
-    , pieArea(new QWidget)
+    , pieWidget(new QWidget)
     , legend(new QGridLayout)
 {
-    pieArea->setFixedWidth(Theme::size(pieWidth));
-    pieArea->setAttribute(Qt::WA_TransparentForMouseEvents);
+    pieWidget->setFixedWidth(Theme::size(pieWidth));
+    pieWidget->setAttribute(Qt::WA_TransparentForMouseEvents);
     legend->setSpacing(0);
-    Row{noMargin, pieArea, Column{noMargin, stretch, legend, stretch}, stretch}.attachTo(this);
+    Row{noMargin, pieWidget, Column{noMargin, stretch, legend, stretch}, stretch}.attachTo(this);
 }
 
 void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList<QColor> &newColours)
@@ -143,9 +143,9 @@ bool DrawPieGraph::event(QEvent *event)
 
 QRectF DrawPieGraph::circleArea() const
 {
-    const double size = std::min(pieArea->width(), pieArea->height()) - Theme::size(Theme::Gap);
+    const double size = std::min(pieWidget->width(), pieWidget->height()) - Theme::size(Theme::Gap);
     QRectF area(0, 0, size, size);
-    area.moveCenter(QRectF(pieArea->geometry()).center());
+    area.moveCenter(QRectF(pieWidget->geometry()).center());
     return area;
 }
 
@@ -222,7 +222,7 @@ BarChart::BarChart()
 void BarChart::setBars(const QString &newHeading, const QList<RoomChart::Bar> &bars)
 {
     heading->setText(newHeading);
-    deleteWidgets(barLayout);
+    clearLayout(barLayout);
     constexpr int colourCount = 5; // the colours repeat after five bars
     for (int i = 0; i < bars.size(); ++i) {
         auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));

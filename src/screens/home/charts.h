@@ -18,7 +18,10 @@ public:
 
     void setSlices(const QList<RoomChart::Bar> &slices, const QList<QColor> &colours);
     int selectedIndex() const { return selectedSliceIndex; }
-    QString selectedName() const { return selectedSliceIndex < 0 ? QString() : slices.value(selectedSliceIndex).name; }
+    QString selectedSliceName() const
+    {
+        return selectedSliceIndex < 0 ? QString() : slices.value(selectedSliceIndex).name;
+    }
 
 Q_SIGNALS:
     void selectionChanged(int slice); // negative if no slice is selected
@@ -34,7 +37,7 @@ private:
     void toggleSliceSelection(int slice);
 
     const int legendRows;
-    QWidget *pieArea;
+    QWidget *pieWidget;
     QGridLayout *legend;
     QList<RoomChart::Bar> slices;
     QList<QColor> colours;

@@ -42,7 +42,7 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     setText(emptyListLabel, "list_nothing_found");
     setStyleClass(emptyListLabel, "muted");
     Column{guestGrid, emptyListLabel}.attachTo(content());
-    connect(guestGrid, &Grid::rowPicked, this, [this](const QVariant &row) {
+    connect(guestGrid, &Grid::rowActivated, this, [this](const QVariant &row) {
         openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, {},
                  [panel = QPointer(this)](FMasterDto &) {
                      if (panel)

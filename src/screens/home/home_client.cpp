@@ -135,7 +135,7 @@ void HomeClient::downloadCodeTables()
     connect(codeTableDownload, &SyncDBUtil::progressChanged, downloadNotice, &CodeTableDownloadNotice::showProgress);
     // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
     // arrive.
-    if (codeRows<SysOption>().isEmpty()) {
+    if (findCodeRows<SysOption>().isEmpty()) {
         typeAheadPauseHandle = TypeAhead::pauseInput(this);
         menu->setEnabled(false);
         connect(codeTableDownload, &QObject::destroyed, this, [this] {

@@ -119,7 +119,7 @@ MainDataGrid::MainDataGrid()
                 },
             .columns = dailyListDefinitions[i].columns,
             .identity = "accnt",
-            .arrangeRows =
+            .filterOrSortRows =
                 [this, i](const QVariantList &rows) {
                     return filterDailyListRows(DailyList(i), rows, CalendarAndBusinessDate::current(),
                                                lastDayTips->includesYesterday());
@@ -130,7 +130,7 @@ MainDataGrid::MainDataGrid()
                 return isArrivalOverdue(row, CalendarAndBusinessDate::current()) ? Theme::colour(Theme::Overdue)
                                                                                  : plain;
             });
-        connect(dailyList->grid, &Grid::rowPicked, this, [i](const QVariant &row) {
+        connect(dailyList->grid, &Grid::rowActivated, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(),
                      i == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic);
         });
@@ -138,8 +138,8 @@ MainDataGrid::MainDataGrid()
         auto *countLabel = createListTabContent(tab, dailyListDefinitions[i].title, dailyListDefinitions[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
-            const bool isOtherListSelected = i != selectedDailyList;
-            showDailyList(i);
+            const bool isOtherListSelected = i != homeScreenDailyList;
+            selectDailyListTab(i);
             if (isOtherListSelected)
                 init();
         });
@@ -152,7 +152,7 @@ MainDataGrid::MainDataGrid()
         pages[i] = {tab, countLabel, dailyList};
     }
     connect(allListsButton, &QPushButton::clicked, this,
-            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(selectedDailyList)); });
+            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenDailyList)); });
     tabRow->addWidget(allListsButton);
 
     connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
@@ -164,15 +164,15 @@ MainDataGrid::MainDataGrid()
 void MainDataGrid::opened()
 {
     periodicRefresh.start();
-    allListsButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
-    showDailyList(selectedDailyList);
+    allListsButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MASTER_INFO));
+    selectDailyListTab(homeScreenDailyList);
 }
 
 void MainDataGrid::closed() { periodicRefresh.stop(); }
 
-void MainDataGrid::showDailyList(int list)
+void MainDataGrid::selectDailyListTab(int list)
 {
-    selectedDailyList = DailyList(list);
+    homeScreenDailyList = DailyList(list);
     for (int i = 0; i < dailyListCount; ++i)
         pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
@@ -185,12 +185,12 @@ void MainDataGrid::showDailyList(int list)
 
 void MainDataGrid::init()
 {
-    pages[selectedDailyList].listView->reload();
+    pages[homeScreenDailyList].listView->reload();
     // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
     // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
         for (int i = 0; !counts.isEmpty() && i < dailyListCount; ++i)
-            if (i != selectedDailyList || !pages[i].listView->isLoaded())
+            if (i != homeScreenDailyList || !pages[i].listView->isLoaded())
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
     };
     FMasterFacadeService::statReserve1({}, {this, latestCountsRequest(showCounts)});
@@ -198,8 +198,9 @@ void MainDataGrid::init()
 
 void MainDataGrid::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateVisibilityFromArrivals(
-        selectedDailyList == DueToArrive ? filterDailyListRows(DueToArrive, pages[DueToArrive].listView->fetchedRows(),
-                                                               CalendarAndBusinessDate::current())
-                                         : QVariantList());
+    lastDayTips->updateVisibilityFromArrivals(homeScreenDailyList == DueToArrive
+                                                  ? filterDailyListRows(DueToArrive,
+                                                                        pages[DueToArrive].listView->fetchedRows(),
+                                                                        CalendarAndBusinessDate::current())
+                                                  : QVariantList());
 }

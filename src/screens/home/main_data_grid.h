@@ -26,7 +26,7 @@ public:
     void init();
 
 private:
-    void showDailyList(int list);
+    void selectDailyListTab(int list);
     void updateYesterdayArrivalsButton();
 
     struct DailyListPage

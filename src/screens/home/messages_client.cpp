@@ -43,9 +43,9 @@ MessagesClient::MessagesClient()
                             {"body", "message_body", 480, GridColumn::RichText, {}, messageHtml},
                             {"createUser", "message_from", 90},
                             {.title = "status", .width = 80, .text = messageStatusText}}))
-    , doMessageBtn(pushButton("message_mark_done", this,
-                              [this] { MessageCentre::getInstance().markHandled(messageGrid->selectedItems()); }))
-    , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().deleteDoneMessages(); }))
+    , doMessageBtn(createPushButton("message_mark_done", this,
+                                    [this] { MessageCentre::getInstance().markHandled(messageGrid->selectedItems()); }))
+    , btnclear(createPushButton("clear", this, [] { MessageCentre::getInstance().deleteDoneMessages(); }))
     , incompleteWarningLabel(new QLabel)
 {
     setRefreshEnable(true);
@@ -64,7 +64,7 @@ MessagesClient::MessagesClient()
     Column{Row{noMargin, pendingOrDoneButtons, incompleteWarningLabel, stretch, doMessageBtn, btnclear},
            {messageGrid, 1}}
         .attachTo(this);
-    callOnLanguageChange(this, [this] { showMessages(); });
+    callNowAndOnLanguageChange(this, [this] { showMessages(); });
 }
 
 void MessagesClient::opened()

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int maxRows = 8;
+constexpr int maxVisibleRows = 8;
 
 QString shortDateText(const QVariant &row, const char *field)
 {
@@ -79,7 +79,7 @@ void QuickSearch::search()
 {
     isSearchPending = false;
     searchDelay.stop();
-    const BackgroundScope backgroundScope(Callback<Fault>(this, [this](const Fault &fault) {
+    const BackgroundCallScope backgroundScope(Callback<Fault>(this, [this](const Fault &fault) {
         // The queued keys are discarded, because it is unknown whether the guest exists.
         if (std::exchange(typeAheadPauseHandle, {}))
             TypeAhead::ignoreKeysUntilPause(faultText(fault));
@@ -139,7 +139,7 @@ void QuickSearch::showResults(const QVariantList &found)
     });
     resultGrid->setRows(found);
     resultGrid->selectRow(0);
-    const int visibleRowCount = std::min<int>(maxRows, int(found.size()));
+    const int visibleRowCount = std::min<int>(maxVisibleRows, int(found.size()));
     resultGrid->setFixedHeight(resultGrid->horizontalHeader()->sizeHint().height() +
                                visibleRowCount * resultGrid->verticalHeader()->defaultSectionSize() + 4);
     dropDown->open();

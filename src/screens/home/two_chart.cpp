@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int defaultRefreshInterval = 600, maxRoomTypes = 8, maxRateRoomTypes = 10, maxRateCategories = 9;
+constexpr int defaultRefreshInterval = 600, maxRoomTypes = 8, maxRoomTypesPerRate = 10, maxRateCategories = 9;
 constexpr auto rateCategoryParentCode = "ratecode_categroy";
 
 QList<QColor> rateCategoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
@@ -39,7 +39,7 @@ GridColumn numberColumn(const QByteArray &field, const char *title)
 
 QString roomTypeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
 {
-    const auto selectedName = pie->selectedName();
+    const auto selectedName = pie->selectedSliceName();
     return LanguageUtil::getMessage(Language::text("home_by_type"),
                                     selectedName.isEmpty() ? Language::text(allTypesTitle) : selectedName);
 }
@@ -205,7 +205,7 @@ void TwoChart::fetchRoomTypesOfRateCategory()
         {}, ratecodecategory->selectedIndex(),
         {contextWhileOpen(), latestRateTypesRequest([this](const QVariantList &rows) {
              ratecodepand->setBars(roomTypeChartTitle(ratecodecategory, "home_rates"),
-                                   RoomChart::createBars(rows, maxRateRoomTypes, Language::text("other_lable")));
+                                   RoomChart::createBars(rows, maxRoomTypesPerRate, Language::text("other_lable")));
          })});
 }
 
@@ -213,7 +213,7 @@ void TwoChart::getHouseStatus()
 {
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
     FRoomFacadeService::findHouseStatus(
-        {}, day, {}, {contextWhileOpen(), latestHouseRequest([this](QList<HouseStatusDto> rows) {
+        {}, day, {}, {contextWhileOpen(), latestHouseStatusRequest([this](QList<HouseStatusDto> rows) {
                           std::ranges::stable_sort(rows, {},
                                                    [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
                           detailView->setRows(rows);

@@ -52,7 +52,7 @@ private:
     RoomStaClass roomTileStyle;
     std::optional<SysOption> roomStaClassLast;
     StaleReplyFilter latestRoomsRequest, latestRoomTypesRequest, latestRatesRequest, latestRateTypesRequest,
-        latestHouseRequest;
+        latestHouseStatusRequest;
     QTimer chartRequestTimer; // combines several changes of the selection into one request
     PeriodicTask periodicRefresh;
 };

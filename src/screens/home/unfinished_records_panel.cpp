@@ -69,7 +69,7 @@ public:
                      createLabel(firstFilledField(stay, {"masterGuest.name"})),
                      "tray_guest_arr",
                      createLabel(dateText("masterBase.arr")),
-                     br,
+                     lineBreak,
                      "tray_guest_mobile",
                      createLabel(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
                      "tray_guest_dep",
@@ -157,7 +157,7 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
 void UnfinishedRecordsPanel::opened()
 {
     for (const auto &[screenKey, button] : std::as_const(screenButtons))
-        button->setVisible(Views::hasClient(screenKey));
+        button->setVisible(Views::hasScreen(screenKey));
     showRecordCards();
 }
 

@@ -28,9 +28,9 @@ EmergencyView::EmergencyView()
     status->setWordWrap(true);
     exportableListGrid->setRowIdentity("entry");
     exportableListGrid->horizontalHeader()->hide();
-    auto *saveAs = pushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
+    auto *saveAs = createPushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
     setStyleClass(saveAs, "primary");
-    connect(exportableListGrid, &Grid::rowPicked, this, &EmergencyView::saveSelectedList);
+    connect(exportableListGrid, &Grid::rowActivated, this, &EmergencyView::saveSelectedList);
     connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDownloadedLists);
     const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {backButton, 1}};
     Column{noMargin, head, status, {exportableListGrid, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
@@ -66,7 +66,7 @@ void EmergencyView::showDownloadedLists()
     listArchive = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipFile();
     QVariantList rows;
     for (const auto &entry : listArchive.names())
-        rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::listTitle(entry)}};
+        rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::titleOfListFile(entry)}};
     exportableListGrid->setRows(rows);
     exportableListGrid->setEnabled(!rows.isEmpty());
     if (!rows.isEmpty()) {
@@ -83,7 +83,7 @@ void EmergencyView::saveSelectedList()
     const QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     auto *dialog = new QFileDialog(
         this, BasicLanguage::text("synchronous_data_save_as"),
-        documentsFolder.filePath(FileUtil::safeName(value(selectedList, "name").toString()) + ".csv"), "*.csv");
+        documentsFolder.filePath(FileUtil::safeFileName(value(selectedList, "name").toString()) + ".csv"), "*.csv");
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("csv");

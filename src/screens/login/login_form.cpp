@@ -103,7 +103,7 @@ LoginForm::LoginForm()
         if (!isShiftChosen && !pendingLogin && !busyToken && !cashier->view()->isVisible())
             selectShiftByTime();
     });
-    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::tryPendingLogin);
+    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::startPendingLoginIfReady);
 
     const auto createCaptionedColumn = [](const char *caption, QWidget *editor) {
         Column column{noMargin, caption, editor};
@@ -137,8 +137,8 @@ LoginForm::LoginForm()
            stretch,
            linkRows}
         .attachTo(this);
-    callOnLanguageChange(this, [this] {
-        showHotel();
+    callNowAndOnLanguageChange(this, [this] {
+        showHotelName();
         const int shift = cashier->currentIndex();
         cashier->clear();
         for (const auto &entry : StaticVar::cashiers())
@@ -159,10 +159,10 @@ void LoginForm::opened()
         autoLogin.disableAutoLogin();
         hotel = currentHotel();
     }
-    showHotel();
+    showHotelName();
     switchServerAddressButton->setVisible(hotel && !hotel->url.isEmpty());
     emergencyButton->setVisible(hotel.has_value());
-    qrCode->discardCode();
+    qrCode->clearCachedCode();
     showLoginMethod(false);
     tabBtn->setVisible(switchServerAddressButton->isVisibleTo(this));
     if (hotel)
@@ -188,7 +188,7 @@ void LoginForm::closed()
     updateLoginButtons();
 }
 
-void LoginForm::showHotel()
+void LoginForm::showHotelName()
 {
     const bool hasRegisteredHotels = !listRegisteredHotel().isEmpty();
     hotelNameLabel->setText(hotel ? hotel->descript
@@ -259,11 +259,11 @@ void LoginForm::setServerAddress(const QString &address)
         updateChain.setServer(serverLine);
         updateChain.checkVersion(true);
     } else {
-        updateChain.checkRequiredUpdates();
+        updateChain.offerPostponedUpdates();
     }
     if (passwordFields->isHidden())
         showLoginMethod(true);
-    tryPendingLogin();
+    startPendingLoginIfReady();
 }
 
 void LoginForm::doLoginClick(bool isTraining)
@@ -278,7 +278,7 @@ void LoginForm::doLoginClick(bool isTraining)
     shouldOfferUpdateAgain = true;
     pendingLogin = isTraining;
     loginUserAction = UserAction::current();
-    tryPendingLogin();
+    startPendingLoginIfReady();
 }
 
 bool LoginForm::validateInput()
@@ -299,7 +299,7 @@ bool LoginForm::validateInput()
 
 // Starts the pending login if a server line is selected and no update is required. Otherwise, shows why the login has
 // to wait.
-void LoginForm::tryPendingLogin()
+void LoginForm::startPendingLoginIfReady()
 {
     if (!pendingLogin)
         return;
@@ -308,7 +308,7 @@ void LoginForm::tryPendingLogin()
     if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle &&
         std::exchange(shouldOfferUpdateAgain, false)) {
         // Once more offers an update that the user has declined.
-        QTimer::singleShot(0, &updateChain, &UpdateChain::checkRequiredUpdates);
+        QTimer::singleShot(0, &updateChain, &UpdateChain::offerPostponedUpdates);
     } else if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle) {
         pendingLogin.reset();
         endLoginAttempt(BasicLanguage::text("update_owed"));
@@ -333,11 +333,11 @@ void LoginForm::startLogin(bool isTraining)
     message->clear();
     LoadConfig::isTrain = isTraining;
     if (isTraining)
-        qrCode->discardCode(); // the QR code only works for the real database
+        qrCode->clearCachedCode(); // the QR code only works for the real database
     SyncDBUtil::selectHotelDatabase(hotel->code, isTraining);
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
-    AppUrl::fetchGroupUrl();
+    AppUrl::fetchAndStoreGroupUrl();
     busyToken = Service::blockWindow();
     updateLoginButtons();
     LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedQrCode ? "1" : "0"},
@@ -357,7 +357,7 @@ void LoginForm::handleFailure(const LoginUtil::Failure &failure)
     lastFailureText = failure.text;
     pendingLogin = LoadConfig::isTrain;
     testServerAddresses(false);
-    tryPendingLogin();
+    startPendingLoginIfReady();
 }
 
 void LoginForm::openCashierShift()
@@ -377,7 +377,7 @@ void LoginForm::openCashierShift()
                                             if (!Language::textInAllLanguages("basic:login_success").contains(reply))
                                                 return rejectLogin(BasicLanguage::text("cashier_failed"));
                                             UserManager::setCashier(number);
-                                            finishLogin();
+                                            openMainViewAfterLogin();
                                         }};
     // Opening the same shift again does no harm, so the user can simply retry.
     const Callback<Fault> handleFault{
@@ -391,7 +391,7 @@ void LoginForm::openCashierShift()
         AccountSubFacadeService::openAccount(shift, handleReply, handleFault);
 }
 
-void LoginForm::finishLogin()
+void LoginForm::openMainViewAfterLogin()
 {
     setItem(lastUserCodeKey, userCode->text().toUpper());
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
@@ -461,7 +461,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         message->clear();
         const auto step = QrCode::nextLoginStep(status, id);
         if (step != Wait)
-            qrCode->expireCode();
+            qrCode->markCodeExpired();
         if (step == Scanned || step == Expired || step == LogIn)
             scanHint->hide();
         if (step == Scanned)
@@ -486,13 +486,13 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             password->clear();
             pendingLogin = false;
             loginUserAction = UserAction::current();
-            tryPendingLogin();
+            startPendingLoginIfReady();
         }
     };
     const auto handleFault = [this](const Fault &) {
         if (!passwordFields->isHidden())
             return;
-        qrCode->expireCode();
+        qrCode->markCodeExpired();
         message->setText(Language::text("qr_login_again"));
         qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };

@@ -28,17 +28,17 @@ public:
     void doLoginClick(bool isTraining);
 
 private:
-    void showHotel();
+    void showHotelName();
     void selectShiftByTime();
     void selectServerAddress();
     void testServerAddresses(bool hotelPrior);
     void setServerAddress(const QString &address);
 
     bool validateInput();
-    void tryPendingLogin();
+    void startPendingLoginIfReady();
     void startLogin(bool isTraining);
     void openCashierShift();
-    void finishLogin();
+    void openMainViewAfterLogin();
     void handleFailure(const LoginUtil::Failure &failure);
     void endLoginAttempt(const QString &message = {});
     void updateLoginButtons();

@@ -35,7 +35,7 @@ QComboBox *createLanguagePicker()
     setStyleClass(picker, "flat");
     for (const auto &locale : LanguageUtil::getLocales())
         picker->addItem(locale.label, locale.code);
-    callOnLanguageChange(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
+    callNowAndOnLanguageChange(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
     QObject::connect(picker, &QComboBox::activated, picker, [picker] {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
         LanguageUtil::changeLocale(picker->currentData().toString());
@@ -49,7 +49,7 @@ QComboBox *createLanguagePicker()
 
 QPushButton *LoginPage::createBackButton(const QString &textKey)
 {
-    auto *button = pushButton(textKey, this, [this] { Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN); });
+    auto *button = createPushButton(textKey, this, [this] { Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN); });
     bindShortcut(button, Qt::Key_Escape);
     return button;
 }

@@ -17,7 +17,7 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cach
     , resLabel(new QLabel)
     , progressBar(new QProgressBar)
     , resultImg(new QPushButton(icon("refresh"), {}))
-    , resultPanel(new QWidget)
+    , messagePanel(new QWidget)
 {
     const int codeSize = Theme::size(200);
     setFixedSize(codeSize, codeSize);
@@ -25,8 +25,8 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cach
     resLabel->setWordWrap(true);
     resLabel->setAlignment(Qt::AlignCenter);
     setText(resultImg, "refurbish");
-    Column{stretch, resLabel, Row{noMargin, stretch, resultImg, stretch}, stretch}.attachTo(resultPanel);
-    Column{noMargin, qrCodeImage, progressBar, resultPanel}.attachTo(this);
+    Column{stretch, resLabel, Row{noMargin, stretch, resultImg, stretch}, stretch}.attachTo(messagePanel);
+    Column{noMargin, qrCodeImage, progressBar, messagePanel}.attachTo(this);
     connect(resultImg, &QPushButton::clicked, this, &QrPane::getQRCodeImage);
     statusCheckTimer.setSingleShot(true);
     connect(&statusCheckTimer, &QTimer::timeout, this, [this] {
@@ -39,7 +39,7 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cach
 void QrPane::getQRCodeImage()
 {
     stopPolling();
-    if (*cachedCode && QrCode::isCodeValid(**cachedCode, lifetimeSeconds))
+    if (*cachedCode && QrCode::isCodeUnexpired(**cachedCode, lifetimeSeconds))
         return showCode();
     showOnly(progressBar);
     const auto handleCode = [this](const QRCodeRSDto &code) {
@@ -61,12 +61,12 @@ void QrPane::showTextInsteadOfCode(const QString &text, bool offerNewCode)
 {
     resLabel->setText(text);
     resultImg->setVisible(offerNewCode);
-    showOnly(resultPanel);
+    showOnly(messagePanel);
 }
 
 void QrPane::showOnly(QWidget *visibleWidget)
 {
-    for (auto *widget : std::initializer_list<QWidget *>{qrCodeImage, progressBar, resultPanel})
+    for (auto *widget : std::initializer_list<QWidget *>{qrCodeImage, progressBar, messagePanel})
         widget->setVisible(widget == visibleWidget);
 }
 
@@ -88,7 +88,7 @@ void QrPane::showCode()
 
 void QrPane::showFailure()
 {
-    discardCode();
+    clearCachedCode();
     showTextInsteadOfCode(Language::text("service_error"));
     Q_EMIT codeRequestFailed();
 }

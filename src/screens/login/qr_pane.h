@@ -31,9 +31,9 @@ public:
 
     void getQRCodeImage();
     void stopPolling();
-    void discardCode() { cachedCode->reset(); }
+    void clearCachedCode() { cachedCode->reset(); }
     // The next call of getQRCodeImage() fetches a new code. The current one is still polled.
-    void expireCode()
+    void markCodeExpired()
     {
         if (*cachedCode)
             (*cachedCode)->createDatetime = {};
@@ -58,5 +58,5 @@ private:
     QLabel *qrCodeImage, *resLabel;
     QProgressBar *progressBar;
     QPushButton *resultImg;
-    QWidget *resultPanel;
+    QWidget *messagePanel;
 };

@@ -20,7 +20,7 @@ RegisterView::RegisterView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:register_hotel");
-    auto *registerButton = pushButton("basic:register_hotel", this, [this] { regBtnOK(); });
+    auto *registerButton = createPushButton("basic:register_hotel", this, [this] { regBtnOK(); });
     setDefaultButton(registerButton);
     connect(methodButtons, &ButtonBar::changed, this, &RegisterView::showRegistrationMethod);
 

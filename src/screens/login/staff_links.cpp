@@ -93,9 +93,9 @@ PhoneActionsPanel::PhoneActionsPanel(QWidget *owner)
         else
             openMessagingAccountLink();
     };
-    Column{makeClosingActionButton("binding_wechart", confirmAndLink),
-           makeClosingActionButton("mobile_pms_login", openMobileLoginWindow),
-           makeClosingActionButton("mobile_pms_download", openAppDownloadWindow)}
+    Column{createMenuItemButton("binding_wechart", confirmAndLink),
+           createMenuItemButton("mobile_pms_login", openMobileLoginWindow),
+           createMenuItemButton("mobile_pms_download", openAppDownloadWindow)}
         .attachTo(content());
 }
 
@@ -123,7 +123,7 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
             return qrPane->scheduleStatusCheck();
         if (step == NoReply)
             return;
-        qrPane->discardCode();
+        qrPane->clearCachedCode();
         if (step == Linked)
             StaticVar::wxHasLink = true;
         if (step == Linked || step == Unlinked)
@@ -134,7 +134,7 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
     qrPane->fetchStatus = [this, handleStatus](const QRCodeRSDto &qrCode) {
         getLinkStatus({}, QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
                       {contextWhileOpen(), [this](const Fault &) {
-                           qrPane->discardCode();
+                           qrPane->clearCachedCode();
                            promptMsg->hide();
                            qrPane->showTextInsteadOfCode(Language::text("service_error"));
                        }});

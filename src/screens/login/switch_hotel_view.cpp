@@ -23,13 +23,13 @@ SwitchHotelView::SwitchHotelView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:switch_hotel");
-    auto *okButton = pushButton("basic:update_error_ok", this, [this] { switchToSelectedHotel(); });
-    auto *removeButton = pushButton("basic:delete_label", this, [this] { removeHotel(); });
+    auto *okButton = createPushButton("basic:update_error_ok", this, [this] { switchToSelectedHotel(); });
+    auto *removeButton = createPushButton("basic:delete_label", this, [this] { removeHotel(); });
     setStyleClass(okButton, "primary");
     setStyleClass(removeButton, "link");
     connect(searchField, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
     connect(searchField, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
-    connect(hotelList, &Grid::rowPicked, this, &SwitchHotelView::switchToSelectedHotel);
+    connect(hotelList, &Grid::rowActivated, this, &SwitchHotelView::switchToSelectedHotel);
     connect(hotelList, &Grid::rowsSelected, removeButton,
             [this, removeButton] { removeButton->setEnabled(hotelList->selectedItem().isValid()); });
     Column{noMargin,

@@ -17,11 +17,11 @@ SwitchLineView::SwitchLineView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:urlLine");
-    auto *selectButton = pushButton("basic:select", this, [this] { useSelectedServerAddress(); });
+    auto *selectButton = createPushButton("basic:select", this, [this] { useSelectedServerAddress(); });
     setStyleClass(selectButton, "primary");
-    connect(serverAddressGrid, &Grid::rowPicked, this, &SwitchLineView::useSelectedServerAddress);
+    connect(serverAddressGrid, &Grid::rowActivated, this, &SwitchLineView::useSelectedServerAddress);
     Column{noMargin,
-           Row{title, stretch, pushButton("basic:test_speed", this, [this] { testServerSpeeds(); })},
+           Row{title, stretch, createPushButton("basic:test_speed", this, [this] { testServerSpeeds(); })},
            {serverAddressGrid, 1},
            Row{{selectButton, 2}, {createBackButton(), 1}},
            spacing(Theme::size(Theme::Gap))}

@@ -60,7 +60,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     , user(new QLabel)
     , message(new QLabel)
     , password(new PasswordInput)
-    , okButton(pushButton("okLabel", this, [this] { unlock(); }))
+    , okButton(createPushButton("okLabel", this, [this] { unlock(); }))
 {
     staysOnTop = true;
     showTopCloseButton(false);
@@ -71,10 +71,10 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
     // Focuses the password first. If the user decides not to exit, the next Enter must not press this button
     // again.
-    auto *exitButton = pushButton("exit_program", this, [this] {
+    auto *exitButton = createPushButton("exit_program", this, [this] {
         password->setFocus();
-        staysOnTop = false; // the question of closeProgram() must be on top
-        closeProgram();
+        staysOnTop = false; // the question of requestProgramExit() must be on top
+        requestProgramExit();
         staysOnTop = true;
     });
     Column{user, message, password, Row{stretch, okButton, exitButton}}.attachTo(content());
@@ -109,7 +109,7 @@ void TimeOutWnd::closed() { delete screenCover; }
 void TimeOutWnd::opened()
 {
     new OtherWindowsCloser(window(), contextWhileOpen());
-    sessionLock.reset();
+    sessionUnlocker.reset();
     user->setText(LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setStyleClass(message, "");
     message->setText(Language::text("input_open_password"));
@@ -141,8 +141,8 @@ void TimeOutWnd::unlock()
     // Selects the text, so that typing replaces it for the next attempt.
     password->setFocus();
     password->selectAll();
-    sessionLock.unlock(password->text(),
-                       {contextWhileOpen(), [this](SessionUnlocker::Result result) { handleUnlockResult(result); }});
+    sessionUnlocker.unlock(
+        password->text(), {contextWhileOpen(), [this](SessionUnlocker::Result result) { handleUnlockResult(result); }});
 }
 
 void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
@@ -156,7 +156,7 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
         return;
     }
     const auto text = [](const char *key) { return Language::text(key); };
-    const int triesLeft = sessionLock.triesLeft();
+    const int triesLeft = sessionUnlocker.triesLeft();
     setStyleClass(message, "error");
     message->setText(result == SessionUnlocker::RenewalFailed       ? text("dialogue_recover_fault")
                      : result == SessionUnlocker::ServerUnreachable ? text("communication_error")

@@ -31,7 +31,7 @@ private:
     void unlock();
     void handleUnlockResult(SessionUnlocker::Result result);
 
-    SessionUnlocker sessionLock;
+    SessionUnlocker sessionUnlocker;
     QPointer<QFrame> screenCover;
     QLabel *user, *message;
     QLineEdit *password;

@@ -42,15 +42,15 @@ UpdateView::UpdateView()
     countdownTimer.setInterval(1000);
     connect(&showDelayTimer, &QTimer::timeout, this, [this] { setVisible(updateChain.phase() != UpdateChain::Idle); });
     connect(&countdownTimer, &QTimer::timeout, this, [this] {
-        --secondsLeft;
+        --countdownSecondsLeft;
         showCountdown();
-        if (!secondsLeft)
+        if (!countdownSecondsLeft)
             acceptButton->click();
     });
     connect(acceptButton, &QPushButton::clicked, &updateChain, &UpdateChain::acceptUpdate);
     connect(declineButton, &QPushButton::clicked, &updateChain, &UpdateChain::declineUpdate);
     connect(&updateChain, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
-    callOnLanguageChange(this, [this] { showUpdateState(); });
+    callNowAndOnLanguageChange(this, [this] { showUpdateState(); });
 }
 
 void UpdateView::showUpdateState()
@@ -95,7 +95,7 @@ void UpdateView::showUpdateState()
     if (phase != UpdateChain::Offered || updateChain.step() != UpdateChain::Resources) {
         countdownTimer.stop();
     } else if (!countdownTimer.isActive()) {
-        secondsLeft = 5;
+        countdownSecondsLeft = 5;
         countdownTimer.start();
     }
     showCountdown();
@@ -105,5 +105,6 @@ void UpdateView::showCountdown()
 {
     const auto label =
         BasicLanguage::text(updateChain.phase() == UpdateChain::Failed ? "update_error_ok" : "update_now");
-    acceptButton->setText(countdownTimer.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(secondsLeft) : label);
+    acceptButton->setText(countdownTimer.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(countdownSecondsLeft)
+                                                    : label);
 }

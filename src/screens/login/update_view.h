@@ -25,5 +25,5 @@ private:
     QProgressBar *progressBar;
     QPushButton *acceptButton, *declineButton;
     QTimer showDelayTimer, countdownTimer;
-    int secondsLeft = 0;
+    int countdownSecondsLeft = 0;
 };

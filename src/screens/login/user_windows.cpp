@@ -71,8 +71,8 @@ void UserInfoView::open()
     const auto user = UserManager::getUser();
     auto *window = new AbstractWnd("user_info");
     window->showCloseButton(true);
-    Column{Form{"user", new QLabel(name + QStringLiteral(" (%1)").arg(UserManager::getUserCode())), br,
-                "part_men_colon", new QLabel(user ? user->deptCode : QString()), br, "cashier",
+    Column{Form{"user", new QLabel(name + QStringLiteral(" (%1)").arg(UserManager::getUserCode())), lineBreak,
+                "part_men_colon", new QLabel(user ? user->deptCode : QString()), lineBreak, "cashier",
                 new QLabel(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())))}}
         .attachTo(window->content());
     window->open();

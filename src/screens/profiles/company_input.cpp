@@ -52,7 +52,7 @@ const CodeListDefinition &CompanyInput::listDefinition()
                      {"name|descriptEn", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130,
                       [](const QVariant &company) -> QVariant { return profileKindText(company); }}}},
-        .alwaysAcceptsNames = true,
+        .acceptsNamesWithoutNameColumn = true,
         .isServerSearch = true,
         .hidesCode = true,
         .translate = MivoUtil::companyName,

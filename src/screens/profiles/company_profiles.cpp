@@ -117,7 +117,10 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"companyType.manualNo", "hand_no_colon", createTextField, {.lockReasons = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", createDateField},
-        {"companyType.validEnd", "profile_valid_until", createDateField, {.rangeBegin = {"companyType.validBegin"}}},
+        {"companyType.validEnd",
+         "profile_valid_until",
+         createDateField,
+         {.rangeStartField = {"companyType.validBegin"}}},
         {"companyType.code1",
          "room_rate_code_colon",
          createRateCodeField,
@@ -268,7 +271,7 @@ ListView::Table CompanyClient::createListDefinition()
                        {.caption = "profile_created_until",
                         .field = new DateField,
                         .conditionTemplate = "date(a.create_datetime) <= date(?)",
-                        .rules = {.rangeBegin = {"date(a.create_datetime) >= date(?)"}},
+                        .rules = {.rangeStartField = {"date(a.create_datetime) >= date(?)"}},
                         .isAdvanced = true}},
             .loadsWhenOpened = true,
             .pageSize = 20};
@@ -287,7 +290,7 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                                  "companyType.code3", "companyBase.linkman1", "companyBase.mobile",
                                  "companyBase.street", "companyType.saleman", "companyType.market",
                                  "companyType.channel", "companyBase.bankAccount", "companyType.comments"}),
-            .newRecord =
+            .createRecord =
                 [this] {
                     fetchNextNumber();
                     return CompanyProfileRules::createDefault();
@@ -303,7 +306,7 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                              }},
                         {.caption = "delete_label",
                          .icon = "delete",
-                         .keys = 'D',
+                         .shortcut = 'D',
                          .isShown = isInUse,
                          .isEnabled = isExistingCompany,
                          .permission = "company!d",
@@ -316,7 +319,7 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                              }},
                         {.caption = "renew",
                          .icon = "undo",
-                         .keys = 'D',
+                         .shortcut = 'D',
                          .isShown = [](const CompanyProfileDto &company) { return company.companyType.sta == u"X"; },
                          .permission = "company!m",
                          .question = "yes_want_renew_now_choised_record",
@@ -459,8 +462,8 @@ public:
                         }}}})
     {
         connectLatinNameCompletion(findFormWithField("companyBase.name"), "company");
-        connectMemberCardCheck(findFormWithField("companyType.membershipNo"), "company",
-                               [this] { return currentProfile().companyType.membershipNo; });
+        connectMemberCardSearch(findFormWithField("companyType.membershipNo"), "company",
+                                [this] { return currentProfile().companyType.membershipNo; });
     }
 
 private:

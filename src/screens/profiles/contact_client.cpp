@@ -11,7 +11,7 @@ namespace {
 
 const RecordStore<Contact> contactStore{.find =
                                             [](const Contact &record, const auto &current) {
-                                                auto query = newHotelRecord<Contact>();
+                                                auto query = createRecordWithHotelIds<Contact>();
                                                 query.id = record.id;
                                                 CommonFacadeService::loadData(query, current);
                                             },
@@ -58,37 +58,38 @@ struct StaffPhoneListScreen : ListScreen<>
 struct GeneralContactListScreen : ListScreen<>
 {
     GeneralContactListScreen()
-        : ListScreen(
-              {.source = "list_contact_f",
-               .columns = {{"catalog", "ss_sort", 90},
-                           {"code", "code", 100},
-                           {"descript", "descript", 240},
-                           {"content", "phone_no", 240}},
-               .rowNameFields = "descript content",
-               .search = {{"phone_what_or_number", new QLineEdit,
-                           "a.code = ? or a.descript like %?% or a.content like %?%"}}},
-              {{.caption = "add_label",
-                .icon = "add",
-                .execute = [](const QVariant &,
-                              const CompletionHandler &done) { openContactForm(newHotelRecord<Contact>(), done); }},
-               {.caption = "modify_label",
-                .icon = "edit",
-                .isEnabled = &QVariant::isValid,
-                .execute =
-                    [](const QVariant &row, const CompletionHandler &done) {
-                        contactStore.fetchCurrent(row,
-                                                  [done](const Contact &current) { openContactForm(current, done); });
-                    }},
-               {.caption = "delete_label",
-                .icon = "delete",
-                .isEnabled = &QVariant::isValid,
-                .question = "sure_delete",
-                .execute =
-                    [](const QVariant &row, const CompletionHandler &done) {
-                        CommonFacadeService::deleteData(toRecord<Contact>(row), done);
-                    }},
-               createReturnHomeAction()},
-              "modify_label")
+        : ListScreen({.source = "list_contact_f",
+                      .columns = {{"catalog", "ss_sort", 90},
+                                  {"code", "code", 100},
+                                  {"descript", "descript", 240},
+                                  {"content", "phone_no", 240}},
+                      .rowNameFields = "descript content",
+                      .search = {{"phone_what_or_number", new QLineEdit,
+                                  "a.code = ? or a.descript like %?% or a.content like %?%"}}},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .execute =
+                           [](const QVariant &, const CompletionHandler &done) {
+                               openContactForm(createRecordWithHotelIds<Contact>(), done);
+                           }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .isEnabled = &QVariant::isValid,
+                       .execute =
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               contactStore.fetchCurrent(
+                                   row, [done](const Contact &current) { openContactForm(current, done); });
+                           }},
+                      {.caption = "delete_label",
+                       .icon = "delete",
+                       .isEnabled = &QVariant::isValid,
+                       .question = "sure_delete",
+                       .execute =
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               CommonFacadeService::deleteData(toRecord<Contact>(row), done);
+                           }},
+                      createReturnHomeAction()},
+                     "modify_label")
     {}
 };
 

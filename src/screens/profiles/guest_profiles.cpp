@@ -147,7 +147,7 @@ GuestClient::GuestClient()
                {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
                {"b.id_no = ?", "guestBase.idNo"}});
     connectLatinNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
-    connectMemberCardCheck(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
+    connectMemberCardSearch(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
@@ -212,7 +212,7 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
                                           "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation",
                                           "guestType.saleman", "guestType.membershipNo"}) +
                 QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
-            .newRecord =
+            .createRecord =
                 [] {
                     GuestFile file;
                     file.guestType.sysCat = "N";
@@ -229,7 +229,7 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
                              }},
                         {.caption = "delete_label",
                          .icon = "delete",
-                         .keys = 'D',
+                         .shortcut = 'D',
                          .isShown = isProfileActive,
                          .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
                          .permission = "profile!del",
@@ -241,7 +241,7 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
                              }},
                         {.caption = "renew",
                          .icon = "undo",
-                         .keys = 'D',
+                         .shortcut = 'D',
                          .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
                          .permission = "profile!del",
                          .question = "profile_restore",
@@ -354,7 +354,7 @@ public:
         auto *personForm = findFormWithField("guestBase.name"), *contactForm = findFormWithField("street");
         connectLatinNameCompletion(personForm, "guest",
                                    [personForm] { return personForm->text("guestType.manualNo").isEmpty(); });
-        connectMemberCardCheck(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
+        connectMemberCardSearch(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
         connect(personForm, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
                 fillFieldsFromIdNo(personForm, "guestBase.", contactForm);

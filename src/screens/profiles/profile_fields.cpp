@@ -164,8 +164,8 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part, cons
         });
 }
 
-static void fillFieldsFromIdCardHolder(FieldTable *fields, const QByteArray &part, FieldTable *address,
-                                       const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
+static void fillGuestFromIdNoLookup(FieldTable *fields, const QByteArray &part, FieldTable *address,
+                                    const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
     for (const auto *field : {"birth", "sex"})
         if (!holder[field].toString().isEmpty() && fields->value(part + field) == valuesBeforeRequest[field])
@@ -184,12 +184,12 @@ void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *
     if (!idNo.isEmpty())
         GuestInfoFacadeService::validateIdCardNo(idNo, {fields, [=](const QVariantMap &holder) {
                                                             if (fields->text(part + "idNo") == idNo)
-                                                                fillFieldsFromIdCardHolder(fields, part, address,
-                                                                                           holder, valuesBeforeRequest);
+                                                                fillGuestFromIdNoLookup(fields, part, address, holder,
+                                                                                        valuesBeforeRequest);
                                                         }});
 }
 
-void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber)
+void connectMemberCardSearch(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber)
 {
     const auto numberField = part + "Type.membershipNo";
     QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &editedField) {

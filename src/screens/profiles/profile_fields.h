@@ -63,7 +63,7 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part,
 void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
 // When the user enters a member card number, opens a window that searches for this card. The field keeps its stored
 // number until the user selects a valid card.
-void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber);
+void connectMemberCardSearch(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber);
 // Whether the hotel has a membership programme that the person hasn't joined yet.
 bool canRegisterAsMember(const QString &membershipNo);
 // Registers a person as a member and stores the card number in the profile.

@@ -14,7 +14,7 @@ public:
     {
         if (form->isEditing() && !form->fields->isModified()) // the user left the screen without changing anything
             form->discardEdits();
-        (form->isEditing() ? form->fields : list->searchBar->fields)->focusFirst();
+        (form->isEditing() ? form->fields : list->searchBar->fields)->focusFirstField();
     }
 
 protected:
@@ -23,7 +23,7 @@ protected:
 
     void setUpList(const ListView::Table &rows, const typename Form::Table &table, const SearchConditions &keys)
     {
-        idField = table.recordStore.key;
+        idFieldName = table.recordStore.key;
         pageSize = rows.pageSize;
         searchConditions = keys;
         RecordScreen<T>::setUp(rows, table);
@@ -37,7 +37,7 @@ protected:
         // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the
         // user can see whether it exists. The form keeps the input.
         this->connect(form, &ActionList::outcomeUnknown, this, [this] {
-            if (!form->fields->isOutcomeUnknown())
+            if (!form->fields->hasUnknownSaveOutcome())
                 return;
             auto enteredProfile = form->shownRecord();
             form->fields->writeEditsTo(enteredProfile);
@@ -64,13 +64,13 @@ protected:
     void showProfile(const T &profile)
     {
         const auto record = QVariant::fromValue(profile);
-        const auto isSameProfile = [id = value(record, idField).toDouble()](const QVariant &row) {
+        const auto isSameProfile = [id = value(record, idFieldName).toDouble()](const QVariant &row) {
             return value(row, "id").toDouble() == id;
         };
         if (form->isEditing())
             form->show(profile);
         if (std::ranges::any_of(list->fetchedRows(), isSameProfile))
-            return list->grid->selectWhere(isSameProfile);
+            return list->grid->selectMatchingRows(isSameProfile);
         searchForProfile(record);
     }
 
@@ -110,14 +110,14 @@ protected:
     // profile.
     void restoreNewProfile()
     {
-        const auto newProfileDraft = std::exchange(draftOfNewProfile, std::nullopt);
+        const auto newProfileDraft = std::exchange(interruptedNewProfile, std::nullopt);
         if (!newProfileDraft || !form->isEditing() ||
-            value(QVariant::fromValue(form->shownRecord()), idField) !=
-                value(newProfileDraft->existingProfile, idField))
+            value(QVariant::fromValue(form->shownRecord()), idFieldName) !=
+                value(newProfileDraft->existingProfile, idFieldName))
             return;
         const auto enteredValue = form->fields->value(newProfileDraft->field);
         if (enteredValue == value(newProfileDraft->existingProfile, newProfileDraft->field)) {
-            draftOfNewProfile = newProfileDraft;
+            interruptedNewProfile = newProfileDraft;
             return;
         }
         auto record = QVariant::fromValue(newProfileDraft->newProfile);
@@ -137,8 +137,8 @@ private:
     void editExistingProfile(const T &existingProfile, const QByteArray &field)
     {
         T newProfile = form->shownRecord();
-        form->fields->writeAllTo(newProfile);
-        draftOfNewProfile = {newProfile, QVariant::fromValue(existingProfile), field};
+        form->fields->writeAllFieldsTo(newProfile);
+        interruptedNewProfile = {newProfile, QVariant::fromValue(existingProfile), field};
         form->edit(existingProfile);
     }
 
@@ -148,7 +148,7 @@ private:
         QVariant existingProfile;
         QByteArray field;
     };
-    std::optional<NewProfileDraft> draftOfNewProfile;
+    std::optional<NewProfileDraft> interruptedNewProfile;
 
     void searchForProfile(const QVariant &record)
     {
@@ -174,7 +174,7 @@ private:
         list->search(query);
     }
 
-    QByteArray idField;
+    QByteArray idFieldName;
     int pageSize = 0;
     bool wasProfileNotFound = false; // the last search for a profile found nothing
     SearchConditions searchConditions;

@@ -41,11 +41,11 @@ public:
         : table(table)
         , steps(new StepContainer)
         , staysWidget(new ProfileStaysWidget(table.periodStartCondition, table.periodEndCondition))
-        , actions(new ContextActionList<T>(
+        , saveAndCloseActions(new ContextActionList<T>(
               this,
               {{.caption = "save",
                 .icon = "save",
-                .keys = 'S',
+                .shortcut = 'S',
                 .isEnabled = table.isEditable,
                 .permission = table.savePermission,
                 .execute = [this](const T &, const CompletionHandler &done) { saveProfile(done); }},
@@ -79,17 +79,17 @@ public:
                                   .save =
                                       [this](const Callback<> &saved) {
                                           runAfterSave = saved;
-                                          actions->run("save");
+                                          saveAndCloseActions->run("save");
                                       }});
         connect(profileActions, &ActionList::actionFinished, this, [this] { refresh(); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
-        connect(actions, &ActionList::outcomeUnknown, this, [this] { reloadProfile({}, true); });
+        connect(saveAndCloseActions, &ActionList::outcomeUnknown, this, [this] { reloadProfile({}, true); });
         leftSummaries->addStretch(1);
         rightSummaries->addStretch(1);
         Row{{Column{noMargin, Row{noMargin, {leftSummaries, 1}, {rightSummaries, 1}}, {staysWidget, 1}}, 7},
-            {Column{noMargin, {steps, 1}, new ActionBar(actions)}, 4}}
+            {Column{noMargin, {steps, 1}, new ActionBar(saveAndCloseActions)}, 4}}
             .attachTo(this);
     }
 
@@ -101,7 +101,7 @@ public:
     void opened() override
     {
         steps->setSelected(table.pages.last().step);
-        stepForms.last()->focusFirst(); // setSelected() moves the focus only if another step was selected
+        stepForms.last()->focusFirstField(); // setSelected() moves the focus only if another step was selected
         if (!profile.isNew())
             reloadProfile({}, true); // the user may have edited the profile on another screen
     }
@@ -120,15 +120,15 @@ protected:
         profile = newProfile;
         for (auto *form : stepForms) {
             keepsEdits ? form->showExternalChanges(profile) : form->show(profile);
-            form->lockAll("read", !table.isEditable(profile));
+            form->lockAllFields("read", !table.isEditable(profile));
             form->lock("saved", !profile.isNew());
         }
         const auto record = QVariant::fromValue(profile);
         for (int i = 0; i < stepSummaries.size(); ++i)
             for (int line = 0; line < table.pages[i].fields.size(); ++line)
                 stepSummaries[i].setText(line, table.fields.displayText(table.pages[i].fields[line], record));
-        staysWidget->setCondition(table.staysCondition(profile));
-        actions->refresh();
+        staysWidget->setSqlCondition(table.staysCondition(profile));
+        saveAndCloseActions->refresh();
         profileActions->refresh();
     }
     FieldTable *findFormWithField(QByteArrayView field) const
@@ -177,7 +177,7 @@ private:
     ProfileStaysWidget *const staysWidget;
     QList<FieldTable *> stepForms;
     QList<SummaryTableRows> stepSummaries;
-    ContextActionList<T> *const actions, *const profileActions;
+    ContextActionList<T> *const saveAndCloseActions, *const profileActions;
     T profile;
     Callback<> runAfterSave; // runs after the next successful save, for example to leave the screen
     StaleReplyFilter latestProfileRequest;

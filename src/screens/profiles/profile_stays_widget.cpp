@@ -60,7 +60,7 @@ ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *un
                       {"end_date",
                        new DateField,
                        untilCondition,
-                       {.rangeBegin = {.field = fromCondition, .disablesDaysAfterEnd = true}}}},
+                       {.rangeStartField = {.field = fromCondition, .disablesDaysAfterEnd = true}}}},
            .loadsWhenOpened = true,
            .summaries = {
                {"profile_room_revenue",
@@ -72,10 +72,10 @@ ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *un
                 }}}}))
 {
     Column{noMargin, {list, 1}}.attachTo(this);
-    connect(list->grid, &Grid::rowPicked, this, openStayOfRow);
+    connect(list->grid, &Grid::rowActivated, this, openStayOfRow);
 }
 
-void ProfileStaysWidget::setCondition(const QString &condition)
+void ProfileStaysWidget::setSqlCondition(const QString &condition)
 {
     if (std::exchange(staysCondition, condition) == condition)
         return;

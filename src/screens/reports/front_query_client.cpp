@@ -43,7 +43,7 @@ void fetchFolioLines(const ListQuery &query, const Callback<Container> &show)
                                           query.pageSize * (query.page - 1), query.pageSize, show);
 }
 
-void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
+void fetchOutletBillsToInvoice(const ListQuery &query, const Callback<Container> &show)
 {
     const ListSource outletBillSource("posQueryList");
     auto fields = query.fields;
@@ -58,12 +58,12 @@ void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
 
 QVariant lineRemark(const QVariant &line)
 {
-    return displayRemark(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
+    return reasonAndRemarkText(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
 
 ListSummary createBillTotalSummary(const char *caption)
 {
-    return sumOf(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
+    return createSumSummary(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
 }
 
 } // namespace
@@ -120,7 +120,7 @@ QWidget *FrontQueryClient::createFolioPage()
         "front_query_open");
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
-    callOnLanguageChange(page, [this] { showFolioTotals(folioTotals); });
+    callNowAndOnLanguageChange(page, [this] { showFolioTotals(folioTotals); });
     return page;
 }
 
@@ -131,7 +131,7 @@ QWidget *FrontQueryClient::createOutletPage()
     auto *isRangeBox = new QCheckBox;
     setText(isRangeBox, "front_query_range");
     posDg = new ListView(
-        {.source = fetchOutletBills,
+        {.source = fetchOutletBillsToInvoice,
          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
                      {"pos_descript|pos_descript_en", "sale_project", 120},
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
@@ -162,7 +162,7 @@ QWidget *FrontQueryClient::createOutletPage()
                                                amountColumn("fee", "amount", 80),
                                                {"accnt", "accounts", 70}}});
     posDg->addDetailsPane(dishList, "pd.menu_id = ?");
-    connect(dishList->grid, &Grid::rowPicked, this, &FrontQueryClient::openAccountChargedForDish);
+    connect(dishList->grid, &Grid::rowActivated, this, &FrontQueryClient::openAccountChargedForDish);
     auto *searchFields = posDg->searchBar->fields;
     searchFields->lock("one day", true);
     connect(isRangeBox, &QCheckBox::toggled, this, [=](bool isOn) {

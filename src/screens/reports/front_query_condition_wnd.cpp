@@ -20,7 +20,7 @@ constexpr const char *searchConditionNames[] = {"dateBegin", "dateEnd",    "rmno
                                                 "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
                                                 "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
 
-QList<CodeTransaction> transactionCodes() { return LocalDBUtil::getCodeTransaction(); }
+QList<CodeTransaction> allTransactionCodes() { return LocalDBUtil::getCodeTransaction(); }
 
 } // namespace
 
@@ -34,7 +34,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"accnt", "accounts", new QLineEdit},
                {"dateBegin", "front_query_from", firstDayField},
                {"dateEnd", "to", lastDayField},
-               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, transactionCodes)},
+               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allTransactionCodes)},
                {"taNo", "taNo", new QLineEdit},
                {"createUser", "user_gridColumn_vy_front_query_label", userInput},
                {"cashier", "cashier_gridColumn_vy_front_query_label",
@@ -60,7 +60,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
         firstDayField->syncWithBusinessDate();
         lastDayField->syncWithBusinessDate();
     };
-    auto *resetBtn = pushButton("reset_label", this, [=, this] {
+    auto *resetBtn = createPushButton("reset_label", this, [=, this] {
         fields->clear();
         setDatesToToday();
         setInitialFocus();

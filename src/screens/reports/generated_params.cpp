@@ -23,7 +23,7 @@ bool isSqlQuery(const QString &text) { return text.trimmed().startsWith(QLatin1S
 QString fillPlaceholders(QString text)
 {
     const auto user = UserManager::getUserCode();
-    return text.replace(QLatin1String("#USER_CODE#"), isSqlQuery(text) ? ' ' + sqlLiteral(user) + ' ' : user)
+    return text.replace(QLatin1String("#USER_CODE#"), isSqlQuery(text) ? ' ' + quoteSqlText(user) + ' ' : user)
         .replace(QLatin1String("#HOTEL_GROUP_ID#"), UserManager::getHotelGroupId().toString() + ' ')
         .replace(QLatin1String("#HOTEL_ID#"), UserManager::getHotelId().toString() + ' ');
 }
@@ -54,7 +54,7 @@ QWidget *createPromptField(PromptKind kind)
         return field;
     }
     case Code:
-        return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted());
+        return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes());
     case Text:
         break;
     }
@@ -63,8 +63,8 @@ QWidget *createPromptField(PromptKind kind)
 
 // Sets a field's value or its list of codes, as defined by the report. `text` contains the value itself, or a query
 // that returns it.
-void setPromptValueOrCodes(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
-                           const QString &text)
+void setFieldValueOrCodeList(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
+                             const QString &text)
 {
     auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
     const bool isCodeListProperty = property == u"suggestDatas";
@@ -93,7 +93,7 @@ void setPromptValueOrCodes(FormDialog *dialog, const QByteArray &name, PromptKin
 
 } // namespace
 
-ParamDialogSpec promptDialogSpec(const ReportParams &data)
+ParamDialogSpec dialogSpecFromDefinition(const ReportParams &data)
 {
     ParamDialogSpec spec;
     // Uses numbers as keys, because a report's definition may contain the same parameter name twice.
@@ -116,9 +116,9 @@ ParamDialogSpec promptDialogSpec(const ReportParams &data)
             const auto kind = promptKindOfJavaClass(prompt.className);
             if (!prompt.isPrompt)
                 continue;
-            setPromptValueOrCodes(dialog, key, kind, {}, prompt.defaultValue);
+            setFieldValueOrCodeList(dialog, key, kind, {}, prompt.defaultValue);
             for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
-                setPromptValueOrCodes(dialog, key, kind, i.key(), i.value());
+                setFieldValueOrCodeList(dialog, key, kind, i.key(), i.value());
         }
     };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
@@ -260,7 +260,7 @@ ParamDialogSpec cardProductionDialogSpec(const ReportParams &)
     };
     ParamField cardLevelParam{
         .key = "CARD_LEVEL", .caption = "VIP_grade_colom", .createControl = [fetchLevelsOfCardType] {
-            return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), fetchLevelsOfCardType);
+            return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes(), fetchLevelsOfCardType);
         }};
     ParamField cardSourceParam{.key = "CARD_SRC",
                                .caption = "create_card_source_colon",

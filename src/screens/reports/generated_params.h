@@ -6,7 +6,7 @@
 namespace Params {
 
 // Contains a field for each parameter in the report's definition.
-ParamDialogSpec promptDialogSpec(const ReportParams &data);
+ParamDialogSpec dialogSpecFromDefinition(const ReportParams &data);
 // For a report whose data comes from another source. The report's definition contains the address of this source.
 ParamDialogSpec externalReportDialogSpec(const ReportParams &data);
 // Lets the user select one of their closed shifts. The report then covers the time of this shift.

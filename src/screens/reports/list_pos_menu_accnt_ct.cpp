@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int maxLinesPerDay = 500;
+constexpr int maxAccountLinesPerDay = 500;
 
 // Converts an entry of a receivable account to a row with the field names of folio lines.
 QVariantMap receivableToFolioLine(const ArAccount &entry)
@@ -61,7 +61,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
                                     amountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
                                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
                                     {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
-    , openMasterBaseBtn(pushButton("front_query_open", this, [this] {
+    , openMasterBaseBtn(createPushButton("front_query_open", this, [this] {
         const auto line = accountLineListView->selected().value(0);
         if (line.isValid())
             close(false);
@@ -72,10 +72,10 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     connect(accountLineListView, &ListView::visibleRowsChanged, this, [this] {
         accountLineListView->grid->select(QVariantMap{{"id", accntId}});
     });
-    connect(accountLineListView->grid, &Grid::rowPicked, openMasterBaseBtn, &QPushButton::click);
+    connect(accountLineListView->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
     quitBtn = accountLineListView->grid;
     Column{accountLineListView,
-           Row{openMasterBaseBtn, stretch, pushButton("close_label", this, [this] { close(false); })}}
+           Row{openMasterBaseBtn, stretch, createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
 
@@ -91,7 +91,7 @@ void ListPosMenuAccntCT::fetchAccountLines(const ListCallback &show)
     if (ctType == u"FRONT")
         return AccountFacadeService::findByCondition(
             FolioQuery::folioLineCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
-            "compositeAccoutQuery_f", 0, maxLinesPerDay, show);
+            "compositeAccoutQuery_f", 0, maxAccountLinesPerDay, show);
     const auto showLinesOfBillDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
         QVariantList lines;
         for (const auto &entry : entries)

@@ -83,7 +83,7 @@ protected:
         const auto *focusedWidget = QApplication::focusWidget();
         if (event->text().isEmpty() || !event->text()[0].isPrint() || focusedWidget != defaultButton())
             return FormDialog::keyPressEvent(event);
-        fields->focusFirst();
+        fields->focusFirstField();
         if (auto *firstField = QApplication::focusWidget(); firstField != focusedWidget)
             QCoreApplication::sendEvent(firstField, event);
     }

@@ -118,7 +118,7 @@ void addCompanyKindName(const FieldTable &, QVariantMap values, const Callback<Q
 }
 
 // Fetches the figures for the report. The server returns them as texts, but the report needs numbers.
-void addReceptionFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void fetchReceptionStatistics(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     AuditFacadeService::updateGetJieDaiDto(
         formatDateTime(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
@@ -191,7 +191,7 @@ ParamField createRoomFilterParam(const char *key, const char *caption, const cha
             .caption = caption,
             .createControl =
                 [=] {
-                    return new SuggestDataInput(SuggestMultCodeDescript.acceptingUnlisted(),
+                    return new SuggestDataInput(SuggestMultCodeDescript.copyAcceptingUnlistedCodes(),
                                                 codeListSource(list, AllHotels));
                 },
             .initialValue = [] { return "*"; },
@@ -209,10 +209,10 @@ const QList<std::pair<QString, QString>> periodLengths{
 // The states in which a room can't be used.
 const QList<std::pair<QString, QString>> blockedRoomStates{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
-constexpr const char *blockedRoomPeriodKeys[] = {"begin", "end", "inbegin", "inend"};
-void addBusinessDateIfCurrent(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+constexpr const char *blockedRoomDateParamKeys[] = {"begin", "end", "inbegin", "inend"};
+void setBusinessDateForCurrentRooms(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    for (const auto *key : blockedRoomPeriodKeys)
+    for (const auto *key : blockedRoomDateParamKeys)
         if (fields.text("_source") == u"current")
             values[key] = DateUtils::bizDate.value();
     ready(values);
@@ -267,7 +267,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditeCahierSumWnd",
          {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "cashier_colon", "USER_NAME", AllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
-           transactionParam("TA_CODE", "inAccount_collect_colon")},
+           transactionCodeParam("TA_CODE", "inAccount_collect_colon")},
           "cashier_inAccount_collect"}},
         {"EditGuestTypeForm",
          {{dateParam("BIZ_DATE", "biz_date_colon"),
@@ -299,7 +299,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
            userParam("USER_CODE", "user", nullptr, CurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue),
-           transactionParam("TA_CODE", "charge_code_colon")}}},
+           transactionCodeParam("TA_CODE", "charge_code_colon")}}},
         {"EditArticleDialog",
          {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
            userParam("USER_CODE", "user", nullptr, CurrentHotel),
@@ -321,17 +321,17 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditFrontDeatailDialog",
          {{dateParam("BIZ_DATE", "date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", AllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
-           transactionParam("TA_CODE", "charge_code_colon")},
+           transactionCodeParam("TA_CODE", "charge_code_colon")},
           conditionsTitle}},
         {"EditFrontDeatailDialog1",
          {{dateParam("DATE_START", "begin_date", -7), dateParam("DATE_END", "end_date", -1),
-           transactionParam("TA_CODE", "charge_code_colon", false)},
+           transactionCodeParam("TA_CODE", "charge_code_colon", false)},
           conditionsTitle}},
         {"EditFrontDeatailQuJianDialog",
          {{dateParam("BIZ_DATE", "begin_date", -1), dateParam("BIZ_END_DATE", "end_date", -1),
            userParam("USER_CODE", "user", nullptr, AllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
-           transactionParam("TA_CODE", "charge_code_colon")},
+           transactionCodeParam("TA_CODE", "charge_code_colon")},
           conditionsTitle}},
 
         // Dialogs in which the user selects a hotel.
@@ -347,7 +347,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {{withRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
                      {.check = required("report_choose_hotel")}),
            dateParam("BEGIN_DATE", "time_begin_colon"),
-           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeBegin = {"BEGIN_DATE", nullptr}})}}},
+           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
         {"EditDateAndHotelBeginDate",
          {{withRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
                      {.check = required("report_choose_hotel")}),
@@ -360,7 +360,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                     return field;
                 },
             .initialValue = dateParam("", "").initialValue},
-           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeBegin = {"BEGIN_DATE", nullptr}})}}},
+           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
 
         // Dialogs for reports about member cards.
         {"EditCardNoRangeAndIssHotel",
@@ -390,16 +390,16 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                 [] { return new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_ar_f")); },
             .rules = {.check = required("zup_pleaselect_aruse"), .unknownCodeError = "zup_pleaselect_aruse"}}}}},
         {"EditCmsListInputDialog",
-         {{omitIfEmpty(profileParam("ACCNT", "accnt_gridColumn")),
-           dateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", -1)),
-           dateWithoutTime(dateParam("DATE_END", "time_end_colon")),
+         {{omitIfEmpty(companyProfileParam("ACCNT", "accnt_gridColumn")),
+           sendDateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", -1)),
+           sendDateWithoutTime(dateParam("DATE_END", "time_end_colon")),
            omitIfEmpty(sendAllAsEmpty(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
            omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
            omitIfEmpty(textParam("PAY_USER", "pay_user_colon")), omitIfEmpty(textParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
-         {{omitIfEmpty(profileParam("BELONG_ID", "rake_back_company_colon")),
-           dateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-           withRules(dateWithoutTime(dateParam("PAY_DATE_END", "")), {.isBesidePreviousField = true}),
+         {{omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon")),
+           sendDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
+           withRules(sendDateWithoutTime(dateParam("PAY_DATE_END", "")), {.isBesidePreviousField = true}),
            omitIfEmpty(textParam("PAY_USER", "pay_people_colon")), omitIfEmpty(textParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
          {.params = createCompanyParams(
@@ -429,7 +429,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      choiceBoxParam("DMY", "report_sign", periodLengths.mid(0, 2))},
-          .completeValues = addReceptionFigures}},
+          .completeValues = fetchReceptionStatistics}},
         {"EditTrailBanlancetReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      choiceBoxParam("DMY", "report_sign_colon", periodLengths)},
@@ -460,14 +460,14 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params =
               {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
                choiceBoxParam("type", "report_sign_colon", blockedRoomStates),
-               withRules(dateParam(blockedRoomPeriodKeys[0], "begin_date"), showIfFieldEquals("_source", "history")),
-               withRules(dateParam(blockedRoomPeriodKeys[1], "end_date"), showIfFieldEquals("_source", "history")),
-               withRules(dateParam(blockedRoomPeriodKeys[2], "include_begin_date_colon"),
+               withRules(dateParam(blockedRoomDateParamKeys[0], "begin_date"), showIfFieldEquals("_source", "history")),
+               withRules(dateParam(blockedRoomDateParamKeys[1], "end_date"), showIfFieldEquals("_source", "history")),
+               withRules(dateParam(blockedRoomDateParamKeys[2], "include_begin_date_colon"),
                          showIfFieldEquals("_source", "history")),
-               withRules(dateParam(blockedRoomPeriodKeys[3], "include_end_date_colon"),
+               withRules(dateParam(blockedRoomDateParamKeys[3], "include_end_date_colon"),
                          showIfFieldEquals("_source", "history")),
                withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, AllHotels), {})},
-          .completeValues = addBusinessDateIfCurrent}},
+          .completeValues = setBusinessDateForCurrentRooms}},
         {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
          {{{.key = "ARR",
@@ -487,8 +487,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 }
 
 // Dialogs that depend on the report's definition, or whose fields depend on each other.
-constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> dialogSpecFunctions[] = {
-    {"EditParamDialog", promptDialogSpec},
+constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> dialogSpecFactories[] = {
+    {"EditParamDialog", dialogSpecFromDefinition},
     {"EditRemoteDialog", externalReportDialogSpec},
     {"EditAccountCashier", closedShiftDialogSpec},
     {"EditCardProductionRep", cardProductionDialogSpec}};
@@ -498,7 +498,7 @@ constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)>
 std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParams &data)
 {
     const auto shortName = name.mid(name.lastIndexOf(u'.') + 1);
-    for (const auto &[dialogName, createSpec] : dialogSpecFunctions)
+    for (const auto &[dialogName, createSpec] : dialogSpecFactories)
         if (shortName == QLatin1String(dialogName))
             return createSpec(data);
     const auto found = paramDialogSpecs().find(shortName);
@@ -508,7 +508,7 @@ std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name,
 QStringList ReportDialogRegistry::names()
 {
     auto names = paramDialogSpecs().keys();
-    for (const auto &spec : dialogSpecFunctions)
+    for (const auto &spec : dialogSpecFactories)
         names << QString::fromLatin1(spec.first);
     return names;
 }

@@ -90,13 +90,13 @@ ParamField codeParam(const char *key, const char *caption, const char *list, con
             .caption = caption,
             .createControl =
                 [=] {
-                    return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(),
+                    return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes(),
                                                 codeListSource(list, scope, condition));
                 },
             .descriptionParamKey = nameKey};
 }
 
-ParamField profileParam(const char *key, const char *caption)
+ParamField companyProfileParam(const char *key, const char *caption)
 {
     static constexpr CodeListDefinition profiles{
         .key = "id",
@@ -104,7 +104,7 @@ ParamField profileParam(const char *key, const char *caption)
         .searchedFields = {"name", "descriptEn"},
         .columns = {{{"id", "record_no", 80}, {"name|descriptEn", "name", 260}}},
         .hidesCode = true,
-        .acceptsUnlisted = true};
+        .acceptsUnlistedCodes = true};
     return {.key = key, .caption = caption, .createControl = [] {
                 return new SuggestDataInput(profiles, codeListSource("list_company_f", AllHotels));
             }};
@@ -146,7 +146,7 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
                      .caption = caption,
                      .createControl =
                          [=] {
-                             return new SuggestDataInput(SuggestUserList.acceptingUnlisted(),
+                             return new SuggestDataInput(SuggestUserList.copyAcceptingUnlistedCodes(),
                                                          codeListSource("list_user_f", scope));
                          },
                      .descriptionParamKey = nameKey};
@@ -176,10 +176,10 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
     return param;
 }
 
-ParamField transactionParam(const char *key, const char *caption, bool onlyShownCodes)
+ParamField transactionCodeParam(const char *key, const char *caption, bool onlyShownCodes)
 {
     return {.key = key, .caption = caption, .createControl = [=] {
-                return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), [=] {
+                return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=] {
                     return LocalDBUtil::getCodeTransactionCharge(onlyShownCodes) +
                            LocalDBUtil::getCodeTransactionPay(onlyShownCodes);
                 });
@@ -190,32 +190,32 @@ ParamField hotelParam(const char *key, const char *caption, const char *list, co
 {
     const bool sendsHotelCode = qstrcmp(list, "activeHotelList") == 0;
     const auto isSingleHotelLogin = [] { return UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL; };
-    return {
-        .key = key,
-        .caption = caption,
-        .createControl =
-            [=] {
-                auto *field =
-                    new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), [=](const SuggestCallback &answer) {
-                        HotelIds ids;
-                        if (qstrcmp(list, "hotelGroupHelp") == 0)
-                            ids.hotel = 0;
-                        FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
-                    });
-                setLocked(field, "login", isSingleHotelLogin());
-                return field;
-            },
-        .initialValue =
-            [=] {
-                return !isSingleHotelLogin() ? QString()
-                       : sendsHotelCode      ? UserManager::getHotelCode()
-                                             : UserManager::getHotelId().toString();
-            },
-        .descriptionParamKey = nameKey,
-        .initialCodeDescription =
-            [] {
-                return LanguageUtil::isChinese() ? UserManager::getHotelDescript() : UserManager::getHotelDescriptEn();
-            }};
+    return {.key = key,
+            .caption = caption,
+            .createControl =
+                [=] {
+                    auto *field = new SuggestDataInput(
+                        SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=](const SuggestCallback &answer) {
+                            HotelIds ids;
+                            if (qstrcmp(list, "hotelGroupHelp") == 0)
+                                ids.hotel = 0;
+                            FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
+                        });
+                    setLocked(field, "login", isSingleHotelLogin());
+                    return field;
+                },
+            .initialValue =
+                [=] {
+                    return !isSingleHotelLogin() ? QString()
+                           : sendsHotelCode      ? UserManager::getHotelCode()
+                                                 : UserManager::getHotelId().toString();
+                },
+            .descriptionParamKey = nameKey,
+            .initialCodeDescription =
+                [] {
+                    return LanguageUtil::isChinese() ? UserManager::getHotelDescript()
+                                                     : UserManager::getHotelDescriptEn();
+                }};
 }
 
 ParamField withRules(ParamField param, const FieldRules &rules)
@@ -230,7 +230,7 @@ ParamField omitIfEmpty(ParamField param)
     return param;
 }
 
-ParamField dateWithoutTime(ParamField param)
+ParamField sendDateWithoutTime(ParamField param)
 {
     param.toReportValue = [](const QVariant &date) -> QVariant { return DateUtils::cutDateTime(date.toDateTime()); };
     return omitIfEmpty(param);
@@ -257,7 +257,7 @@ FieldRules dateRangeRules(const char *beginKey, int maxDays, const char *tooLong
                     const int length = DateUtils::dayDifference(form.value(beginKey).toDateTime(), end.toDateTime());
                     return QString(maxDays > 0 && length > maxDays ? tooLongError : "");
                 },
-            .rangeBegin = {beginKey}};
+            .rangeStartField = {beginKey}};
 }
 
 FieldRules limitedDateRangeRules(const char *beginKey)

@@ -22,7 +22,7 @@ SuggestSource codeListSource(const QString &list, ListScope scope, const QString
 ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr,
                      ListScope scope = CurrentHotel, const char *condition = "");
 // The user selects a company, travel agent or booking centre. Sends the number of its profile.
-ParamField profileParam(const char *key, const char *caption);
+ParamField companyProfileParam(const char *key, const char *caption);
 // `listText` is the key of a language text that contains the choices, as rows with `code` and with `label` or
 // `descript`. `initialIndex` is the index of the preselected row.
 ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
@@ -36,7 +36,7 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
 enum AllShiftsValue { ZeroValue, EmptyValue };
 ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
                       bool isCurrentShift = false);
-ParamField transactionParam(const char *key, const char *caption, bool onlyShownCodes = true);
+ParamField transactionCodeParam(const char *key, const char *caption, bool onlyShownCodes = true);
 // Lets users with access to several hotels select one. It depends on `list` whether the value is the hotel's code or
 // its id.
 ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);
@@ -44,7 +44,7 @@ ParamField hotelParam(const char *key, const char *caption, const char *list, co
 ParamField withRules(ParamField param, const FieldRules &rules);
 ParamField omitIfEmpty(ParamField param);
 // Sends the date without a time.
-ParamField dateWithoutTime(ParamField param);
+ParamField sendDateWithoutTime(ParamField param);
 // If the user selects "ALL", sends an empty text.
 ParamField sendAllAsEmpty(ParamField param);
 // If the field is empty, sends `fallback`.

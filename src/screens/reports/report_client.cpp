@@ -49,7 +49,7 @@ QVariant createRecordWithId(const QVariant &row)
     return QVariant::fromValue(record);
 }
 
-void deleteReportEntry(const QVariant &row, const CompletionHandler &done)
+void deleteFromReportList(const QVariant &row, const CompletionHandler &done)
 {
     const auto record = listNameOfRow(row) == QLatin1String(allReportsListName) ? createRecordWithId<ReportCenter>(row)
                         : listNameOfRow(row) == QLatin1String(ownReportsListName)
@@ -87,7 +87,7 @@ void fetchReportDefinition(const QVariant &row, std::function<void(const ReportC
                           }});
 }
 
-ActionText<QVariant> createPermissionRefusalText(const char *right, const char *refusal)
+ActionText<QVariant> createMissingPermissionText(const char *right, const char *refusal)
 {
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
@@ -131,7 +131,7 @@ ReportClient::ReportClient()
                       }}},
          .identity = [](const QVariant &row) { return listNameOfRow(row) + valueToText(value(row, "id")); },
          .rowNameFields = "descript|descript_en",
-         .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }});
+         .filterOrSortRows = [this](const QVariantList &rows) { return filterByTabAndText(rows); }});
     actions = new SelectedRowActions<>(
         reportListView,
         {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .execute = runReport},
@@ -141,13 +141,15 @@ ReportClient::ReportClient()
           .execute = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
          {.caption = "add_label",
           .icon = "add",
-          .refusalReason = createPermissionRefusalText("rep!a", "no_new_report_lim"),
-          .execute = [this](const QVariant &,
-                            const CompletionHandler &done) { editReport(newHotelRecord<ReportCenter>(), done); }},
+          .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
+          .execute =
+              [this](const QVariant &, const CompletionHandler &done) {
+                  editReport(createRecordWithHotelIds<ReportCenter>(), done);
+              }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = createPermissionRefusalText("rep!m", "no_modify_report_lim"),
+          .refusalReason = createMissingPermissionText("rep!m", "no_modify_report_lim"),
           .execute =
               [this](const QVariant &row, const CompletionHandler &done) {
                   fetchReportDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
@@ -155,9 +157,9 @@ ReportClient::ReportClient()
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = createPermissionRefusalText("rep!d", "no_delete_report_lim"),
+          .refusalReason = createMissingPermissionText("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
-          .execute = deleteReportEntry},
+          .execute = deleteFromReportList},
          {.caption = "report_file_save",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
@@ -169,7 +171,7 @@ ReportClient::ReportClient()
           .isInMoreMenu = true},
          {.caption = "report_file_read",
           .icon = "upload",
-          .refusalReason = createPermissionRefusalText("rep!a", "no_new_report_lim"),
+          .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
           .execute =
               [this](const QVariant &, const CompletionHandler &done) {
                   ReportUtil::parseReport(this,
@@ -178,7 +180,7 @@ ReportClient::ReportClient()
           .isInMoreMenu = true},
          {.caption = "report_correct",
           .icon = "calculator",
-          .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_REPMODIFY); },
+          .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_REPMODIFY); },
           .execute = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
           .isInMoreMenu = true},
          createReturnHomeAction()},
@@ -195,12 +197,12 @@ ReportClient::ReportClient()
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
     connect(tabs, &ButtonBar::changed, reportListView, &ListView::updateVisibleRows);
-    connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
+    connect(tabs, &ButtonBar::choiceConfirmed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
     connect(reportListView, &ListView::visibleRowsChanged, this, [this] {
         if (!reportListView->grid->selectedItem().isValid() && reportListView->grid->model()->rowCount() > 0)
             reportListView->grid->selectRow(0);
     });
-    callOnLanguageChange(this, [this] { showCategoryTabs(); });
+    callNowAndOnLanguageChange(this, [this] { showCategoryTabs(); });
     Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {reportListView, 1}}.attachTo(this);
 }
 
@@ -260,7 +262,7 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
     FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, createListCollector(reportsToAuditListName));
 }
 
-QVariantList ReportClient::filterRows(const QVariantList &rows) const
+QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
     const auto *selectedList = tab == 1 ? reportsToAuditListName : tab == 2 ? ownReportsListName : allReportsListName;
@@ -356,7 +358,7 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
                           FieldRules{.takesWholeRow = true, .isShown = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : createdAndModifiedFields(QVariant::fromValue(report))),
         reportStore, 2);
-    dialog->fields->lockAll("system", isSystem);
+    dialog->fields->lockAllFields("system", isSystem);
     dialog->open(done);
     dialog->defaultButton()->setEnabled(!isSystem);
 }
@@ -366,13 +368,13 @@ void ReportClient::copyReport(const QVariant &row, const CompletionHandler &done
     const auto copyReportToList = [row](const QString &target, const CompletionHandler &copied) {
         fetchReportDefinition(row, [=](const ReportCenter &report) {
             if (target == QLatin1String(ownReportsListName)) {
-                auto entry = newHotelRecord<ReportMy>();
+                auto entry = createRecordWithHotelIds<ReportMy>();
                 entry.hotelId = report.hotelId;
                 entry.reportCode = report.code;
                 entry.reportUser = UserManager::getUserCode();
                 return ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
             }
-            auto entry = newHotelRecord<ReportAudit>();
+            auto entry = createRecordWithHotelIds<ReportAudit>();
             entry.hotelId = report.hotelId;
             entry.reportCode = report.code;
             FCommonFacadeService::listBySql(

@@ -20,7 +20,7 @@ public:
 private:
     void fetchAllReportLists(const ListCallback &answer);
     void showCategoryTabs();
-    QVariantList filterRows(const QVariantList &rows) const;
+    QVariantList filterByTabAndText(const QVariantList &rows) const;
 
     void editReport(ReportCenter report, const CompletionHandler &done);
     void copyReport(const QVariant &row, const CompletionHandler &done);

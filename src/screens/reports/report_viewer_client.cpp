@@ -15,12 +15,13 @@
 #include "ui/theme/theme.h"
 
 ReportViewerClient::ReportViewerClient()
-    : exportBtn(pushButton("export", this, [this] { openFormatMenu(); }))
+    : exportBtn(createPushButton("export", this, [this] { openFormatMenu(); }))
 {
-    auto *printBtn = pushButton("print", this, [this] { printReport(false); });
+    auto *printBtn = createPushButton("print", this, [this] { printReport(false); });
     setStyleClass(printBtn, "primary");
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
-    reportView = new ReportView({exportBtn, pushButton("print_page", this, [this] { printReport(true); }), printBtn});
+    reportView =
+        new ReportView({exportBtn, createPushButton("print_page", this, [this] { printReport(true); }), printBtn});
     Column{noMargin, {reportView, 1}}.attachTo(this);
 }
 
@@ -36,7 +37,7 @@ void ReportViewerClient::opened()
     exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
     reportView->open(
         [reportRequest = displayedRequest](const ReportPages::PageRange &pages,
-                                           const ReportView::PagesCallback &answer) {
+                                           const ReportView::PagesXmlCallback &answer) {
             ReportFacadeService::getXmlReportByHotelId({UserManager::getHotelGroupId(), reportRequest.hotelId},
                                                        reportRequest.reportCode, reportRequest.listMetaCode,
                                                        reportRequest.filterSql, reportRequest.paramMap, pages.first,
@@ -84,8 +85,8 @@ void ReportViewerClient::openFormatMenu()
     } formats[] = {
         {"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
     for (const auto &choice : formats)
-        buttons->addWidget(formatMenu->makeClosingActionButton(
-            choice.text, [this, choice] { exportAs(choice.format, choice.suffix); }));
+        buttons->addWidget(
+            formatMenu->createMenuItemButton(choice.text, [this, choice] { exportAs(choice.format, choice.suffix); }));
     buttons.attachTo(formatMenu->content());
     formatMenu->arrowStyle = "top";
     formatMenu->open(exportBtn);

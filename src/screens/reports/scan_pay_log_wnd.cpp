@@ -73,7 +73,7 @@ ScanPayLogWnd::ScanPayLogWnd()
           .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
           .execute = [this](const QVariant &row, const CompletionHandler &) { checkAndPostPayment(row); }},
          createReturnHomeAction("close_label")});
-    connect(paymentListView->grid, &Grid::rowPicked, this, &ScanPayLogWnd::openAccountOfPayment);
+    connect(paymentListView->grid, &Grid::rowActivated, this, &ScanPayLogWnd::openAccountOfPayment);
     Column{noMargin, new ActionBar(actions), {paymentListView, 1}}.attachTo(this);
 }
 
@@ -145,7 +145,7 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
             row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
                       if (accounts.isEmpty())
                           TheAlert::show(Language::text("scan_log_no_receivable"), {});
-                      else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
+                      else if (!Views::hasScreen(StaticConst::CLIENT_ARACCOUNT))
                           showMissingFeatureMessage("ar_manage_model");
                       else
                           Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(accounts.first()));

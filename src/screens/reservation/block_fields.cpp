@@ -43,7 +43,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
-                                                          updateRoomTypeName();
+                                                          showSoldOutRoomTypeName();
                                                       }});
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
@@ -53,7 +53,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     upRmtypeInput->setEditable(false);
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
             [this](const QString &code) { showRoomTypeFullHint(rmtypeInput, code); });
-    auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
+    auto *cancelUpgrade = createPushButton("cancelLabel", this, [this] {
         TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                         currentBlock().rmtype = currentBlock().upRmtype;
                                                                         currentBlock().upRmtype = "";
@@ -121,7 +121,7 @@ void BlockFields::setPageValues()
     rmnumNs->setValue(roomCount);
     fieldTable->show(currentBlock());
     showDates(days);
-    updateRoomTypeName();
+    showSoldOutRoomTypeName();
     updateFieldLocks();
 }
 
@@ -129,7 +129,7 @@ void BlockFields::getPageValues()
 {
     auto &editedBlock = currentBlock();
     fieldTable->writeEditsTo(editedBlock);
-    syncBlockDates(editedBlock);
+    updateDuplicateDateFields(editedBlock);
     editedBlock.rmnum = rmnumNs->value() - countAssignedRooms(*stay, editedBlock);
 }
 
@@ -176,9 +176,9 @@ QWidget *BlockFields::findInputByFieldName(QByteArrayView rejectedField) const
 void BlockFields::applyEditsAndFetchPrice()
 {
     getPageValues();
-    updateTotalsFromBlocks(*stay);
+    updatePeriodAndRoomCount(*stay);
     pricing.handleEditedRateFields();
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
 }
 
 void BlockFields::handleArrivalEdited()
@@ -194,7 +194,7 @@ void BlockFields::handleArrivalEdited()
                                          stay.loadedRecord().masterBase.dep.time());
     // If the reservation has only one block, the block's arrival time is also the reservation's, which another step
     // shows.
-    if (stay->rsvSrcList.size() == 1 && !hasOwnArrivalTime(currentBlock(), *stay))
+    if (stay->rsvSrcList.size() == 1 && !hasDifferentArrivalTime(currentBlock(), *stay))
         setArrivalTime(*stay, arrival.time());
     days.arr = arrival;
     showDates(days);
@@ -220,7 +220,7 @@ void BlockFields::handleDepartureEdited()
 RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
 // Shows the name of a room type that isn't in the list because it is sold out.
-void BlockFields::updateRoomTypeName()
+void BlockFields::showSoldOutRoomTypeName()
 {
     if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == currentBlock().rmtype)
         rmtypeInput->textInput->setDescription(MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
@@ -247,20 +247,20 @@ void BlockFields::handleRoomTypeEdited()
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
         return applyEditsAndFetchPrice();
     rmtypeBeforeEdit = previousRmtype;
-    upgradeState = UpgradeQuestionPending;
+    upgradeQuestionState = UpgradeQuestionPending;
     // The key press that ended the edit may also trigger a save. The save has to start first, so that it waits for the
     // user's answer.
-    QTimer::singleShot(0, this, &BlockFields::confirmUpgrade);
+    QTimer::singleShot(0, this, &BlockFields::askIfUpgradeIsFree);
 }
 
-void BlockFields::confirmUpgrade()
+void BlockFields::askIfUpgradeIsFree()
 {
-    if (upgradeState != UpgradeQuestionPending)
+    if (upgradeQuestionState != UpgradeQuestionPending)
         return;
-    upgradeState = UpgradeQuestionShown;
+    upgradeQuestionState = UpgradeQuestionShown;
     auto *question = new RmnoChangeUpgradeView({rmtypeBeforeEdit, {}}, {rmtypeInput->text(), {}}, pricing);
     question->open(nullptr, {this, [this](bool isFree) {
-                                 upgradeState = NoUpgrade;
+                                 upgradeQuestionState = NoUpgradeQuestion;
                                  currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
                                  fieldTable->set("upRmtype", currentBlock().upRmtype);
                                  fieldTable->updateVisibility();
@@ -270,7 +270,7 @@ void BlockFields::confirmUpgrade()
                              }});
     // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
-        if (std::exchange(upgradeState, NoUpgrade) != UpgradeQuestionShown)
+        if (std::exchange(upgradeQuestionState, NoUpgradeQuestion) != UpgradeQuestionShown)
             return;
         upgradeAnsweredCallback = {};
         currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
@@ -282,11 +282,11 @@ void BlockFields::confirmUpgrade()
 
 void BlockFields::confirmUpgradeAndValidatePrice(const Callback<> &allowed)
 {
-    if (upgradeState == NoUpgrade)
-        return pricing.validatePrice({&pricing, [this, allowed] { pricing.validateRatecode(allowed); }});
+    if (upgradeQuestionState == NoUpgradeQuestion)
+        return pricing.checkPricePermission({&pricing, [this, allowed] { pricing.ensureRatecodeOffered(allowed); }});
     upgradeAnsweredCallback = allowed;
-    if (upgradeState == UpgradeQuestionPending)
-        confirmUpgrade();
+    if (upgradeQuestionState == UpgradeQuestionPending)
+        askIfUpgradeIsFree();
 }
 
 void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted)

@@ -42,19 +42,19 @@ public:
 
 private:
     RsvSrc &currentBlock();
-    void updateRoomTypeName();
+    void showSoldOutRoomTypeName();
     void showDates(const StayPeriod &time);
     void handleArrivalEdited();
     void handleDepartureEdited();
     void handleRoomTypeEdited();
-    void confirmUpgrade();
+    void askIfUpgradeIsFree();
 
     ShownStay &stay;
     Pricing &pricing;
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    enum { NoUpgrade, UpgradeQuestionPending, UpgradeQuestionShown } upgradeState = NoUpgrade;
+    enum { NoUpgradeQuestion, UpgradeQuestionPending, UpgradeQuestionShown } upgradeQuestionState = NoUpgradeQuestion;
     QString rmtypeBeforeEdit;
     Callback<> upgradeAnsweredCallback; // runs when the user has answered the question about the upgrade
 };

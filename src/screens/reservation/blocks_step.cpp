@@ -39,7 +39,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
         button->setFocusPolicy(Qt::ClickFocus);
 
     auto form = blockForm->fieldTable->form(2);
-    fields->rateFieldTable->addTo(form.operator->(), 2);
+    fields->rateFieldTable->addFieldsTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
@@ -53,7 +53,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &BlocksStep::deleteBlock);
     // Updates the fields, because the guest step may have changed the arrival time.
-    connect(&stay, &ShownStay::changed, this, [this] {
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
         if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
             blockForm->fieldTable->showExternalChanges(currentBlock());
     });
@@ -67,7 +67,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
         showCurrentBlock();
         blockForm->applyEditsAndFetchPrice();
     });
-    connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { blockForm->setFocus(); });
+    connect(rbgRsvClass, &ButtonBar::choiceConfirmed, this, [this] { blockForm->setFocus(); });
 }
 
 RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
@@ -164,8 +164,8 @@ void BlocksStep::addBlock()
     getPageValues();
     stay->rsvSrcList.append(copyAsNewBlock(currentBlock()));
     showBlock(int(stay->rsvSrcList.size()) - 1);
-    updateTotalsFromBlocks(*stay);
-    stay.notifyEdited();
+    updatePeriodAndRoomCount(*stay);
+    stay.notifyRecordChanged();
     blockForm->setFocus();
 }
 
@@ -174,10 +174,10 @@ void BlocksStep::deleteBlock()
     const int index = pricing.blockIndex();
     ::confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
                                               pricing.resetToServerStay(stay.loadedRecord(), qMax(0, index - 1));
-                                              updateTotalsFromBlocks(*stay);
+                                              updatePeriodAndRoomCount(*stay);
                                               showCurrentBlock();
                                               fields->setPageValues();
-                                              stay.notifyEdited();
+                                              stay.notifyRecordChanged();
                                           }});
 }
 
@@ -193,7 +193,7 @@ bool BlocksStep::validateBlocks()
         const auto fault = validateBlock(*stay, i, stay.loadedRecord());
         // If a block has no arrival time of its own, the time belongs to the guest step, which validates it.
         if (!fault.field ||
-            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasOwnArrivalTime(stay->rsvSrcList[i], *stay)))
+            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasDifferentArrivalTime(stay->rsvSrcList[i], *stay)))
             continue;
         if (i != pricing.blockIndex())
             showBlock(i);
@@ -219,10 +219,10 @@ void BlocksStep::runSaveChecks(const Callback<> &allowed)
 {
     const int initialIndex = pricing.blockIndex();
     blockForm->confirmUpgradeAndValidatePrice(
-        {this, [this, initialIndex, allowed] { checkPricesOfRemainingBlocks(0, initialIndex, allowed); }});
+        {this, [this, initialIndex, allowed] { checkPricesStartingAtBlock(0, initialIndex, allowed); }});
 }
 
-void BlocksStep::checkPricesOfRemainingBlocks(int index, int initialIndex, const Callback<> &allowed)
+void BlocksStep::checkPricesStartingAtBlock(int index, int initialIndex, const Callback<> &allowed)
 {
     if (index == initialIndex)
         ++index;
@@ -232,7 +232,7 @@ void BlocksStep::checkPricesOfRemainingBlocks(int index, int initialIndex, const
         showCurrentBlock();
         fields->setPageValues();
         return blockForm->confirmUpgradeAndValidatePrice(
-            {this, [=, this] { checkPricesOfRemainingBlocks(index + 1, initialIndex, allowed); }});
+            {this, [=, this] { checkPricesStartingAtBlock(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
         pricing.resetToServerStay(stay.loadedRecord(), initialIndex);

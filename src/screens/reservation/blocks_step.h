@@ -34,7 +34,7 @@ private:
     void showBlock(int index);
     void showCurrentBlock();
     void deleteBlock();
-    void checkPricesOfRemainingBlocks(int index, int initialIndex, const Callback<> &allowed);
+    void checkPricesStartingAtBlock(int index, int initialIndex, const Callback<> &allowed);
     bool validateBlocks();
     void updateFieldLocks();
 

@@ -37,7 +37,7 @@ BookerNameFields::BookerNameFields(ShownStay &stay)
     latinNameTimeoutTimer.setSingleShot(true);
     connect(&latinNameTimeoutTimer, &QTimer::timeout, this, [this] { saveDelayToken.reset(); });
     // Discards pending replies, because they belong to the previous record.
-    connect(&stay, &ShownStay::replaced, this, [this] {
+    connect(&stay, &ShownStay::recordReplaced, this, [this] {
         latestLatinNameRequest.discardPending();
         saveDelayToken.reset();
         confirmedGuestName.clear();
@@ -60,7 +60,7 @@ QString BookerNameFields::mobileNumberError(const QVariant &number)
     return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
 }
 
-void BookerNameFields::handleBookerEdited()
+void BookerNameFields::handleBookerNameEdited()
 {
     if (updateGuestFieldFromBooker(resrvName, guestName))
         fetchLatinName();
@@ -88,7 +88,7 @@ bool BookerNameFields::updateGuestFieldFromBooker(const QLineEdit *booker, QLine
 void BookerNameFields::fetchLatinName()
 {
     const auto name = guestName->text();
-    if (!isStillSameGuest())
+    if (!isSameGuestAsLoaded())
         resetGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
@@ -102,7 +102,7 @@ void BookerNameFields::fetchLatinName()
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
     saveDelayToken = createSubmitDelayToken(guestName);
     latinNameTimeoutTimer.start(std::chrono::seconds(10));
-    const ActionScope noAction(nullptr); // otherwise, the next save would wait for this request
+    const ActionCallScope noAction(nullptr); // otherwise, the next save would wait for this request
     NameSplitUtil::splitName(name,
                              {this, [setLatinName](const TextInputEvent &split) { setLatinName(split.latinName()); }});
 }
@@ -118,16 +118,16 @@ void BookerNameFields::resetGuestDataIfReplaced(const QString &name)
     stayAfterLastRename = renamedStay;
 }
 
-bool BookerNameFields::isStillSameGuest() const
+bool BookerNameFields::isSameGuestAsLoaded() const
 {
     const auto &current = stay.currentRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
     return !stay.currentRecord()->isNew() && MasterUtil::isIdentified(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
 
-void BookerNameFields::confirmGuestName(const Callback<> &next)
+void BookerNameFields::confirmGuestRename(const Callback<> &next)
 {
-    if (!isStillSameGuest() || stay->masterGuest.name == confirmedGuestName)
+    if (!isSameGuestAsLoaded() || stay->masterGuest.name == confirmedGuestName)
         return next();
     askIfRenameReplacesGuest(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
                                                               confirmedGuestName = guest.masterGuest.name;

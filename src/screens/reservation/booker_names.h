@@ -16,7 +16,7 @@ public:
 
     // Call after the user has edited the booker's name. Copies the name to the guest, because most people book for
     // themselves.
-    void handleBookerEdited();
+    void handleBookerNameEdited();
     // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
     bool updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest);
@@ -26,7 +26,7 @@ public:
     void resetGuestDataIfReplaced(const QString &name);
     // Call before a save. If the user has edited the guest's name, asks whether the new name belongs to another
     // person. Then calls `next`, unless the user cancels.
-    void confirmGuestName(const Callback<> &next);
+    void confirmGuestRename(const Callback<> &next);
 
     // If the former guest is identified, for example by an ID number, asks whether the new name belongs to another
     // person. If so, `renamed` receives the record without the former guest's data.
@@ -39,7 +39,7 @@ public:
 
 private:
     // Whether the record still contains the ID number and the profile of the guest that was loaded from the server.
-    bool isStillSameGuest() const;
+    bool isSameGuestAsLoaded() const;
 
     ShownStay &stay;
     FMasterDto stayAfterLastRename; // the record after the last change of the guest's name

@@ -21,9 +21,9 @@ ResrvDetailClient::ResrvDetailClient()
     Column{Row{Column{noMargin, summaryWidgets[0], summaryWidgets[1], stretch},
                Column{noMargin, summaryWidgets[2], summaryWidgets[3], stretch},
                Column{noMargin, summaryWidgets[4], stretch}},
-           stretch, Row{stretch, pushButton("close_label", this, [this] { container()->pop(); })}}
+           stretch, Row{stretch, createPushButton("close_label", this, [this] { container()->pop(); })}}
         .attachTo(this);
-    connect(&stay, &ShownStay::changed, this, [this] {
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
         for (auto *summary : std::as_const(summaryWidgets))
             summary->setPageValues();
     });
@@ -34,6 +34,6 @@ void ResrvDetailClient::dealWithData(const QVariant &data)
     if (!data.isValid())
         return;
     stay.replaceRecord(toRecord<FMasterDto>(data));
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     stay.fetchNotes();
 }

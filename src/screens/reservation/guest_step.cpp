@@ -35,7 +35,7 @@ BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
         const auto firstBlock =
             std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
         const bool isBlockHeldTooShort = firstBlock != blocks.end() && isBlockEditable(*this->stay, *firstBlock) &&
-                                         hasOwnArrivalTime(*firstBlock, *this->stay) &&
+                                         hasDifferentArrivalTime(*firstBlock, *this->stay) &&
                                          firstBlock->rsvArrDate > holdDeadline;
         return isBlockHeldTooShort ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
                                                               firstBlock->rsvArrDate.toString("HH:mm"))
@@ -55,7 +55,7 @@ BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
                 bookerNameFields->resrvName,
                 {.check = required("res_person_not_null", hasBooker),
                  .lockReasons = {"fixed"},
-                 .onEdited = [this] { bookerNameFields->handleBookerEdited(); }}},
+                 .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
                {"masterGuest.name",
                 "name_colon",
                 bookerNameFields->guestName,
@@ -78,7 +78,7 @@ BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
     Column{form, stretch}.attachTo(this);
     // Other steps may have changed these values: a member's card provides the guest's name, and a single block the
     // arrival time.
-    connect(&stay, &ShownStay::changed, this, [this] {
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
         if (openFlag())
             return;
         fields->showExternalChanges(*this->stay);
@@ -140,7 +140,7 @@ void BookerStep::getPageValues()
         updateHoldDaysLabel();
     }
     if (deadline != previousDeadline || arr != previousArrival)
-        stay.notifyEdited(); // other steps show these times
+        stay.notifyRecordChanged(); // other steps show these times
 }
 
 bool BookerStep::validate() { return validateForms({fields}); }

@@ -45,13 +45,14 @@ QStringList roomLabels(const QList<ResrvListDto> &rooms)
 void cancelReservation(const RoomSelection &selection, const CompletionHandler &done)
 {
     const auto cancelled =
-        done.succeedAfter([before = *selection.reservation] { CardHolds::notifyHoldsOfCancelledStay(before); });
+        done.withReplyHandler([before = *selection.reservation] { CardHolds::showCancelledStayHoldNotices(before); });
     FMasterFacadeService::cancelResrv({}, selection.reservation->masterBase.id, {}, {}, "F", cancelled);
 }
 
 void restoreCancelledReservation(const RoomSelection &selection, const CompletionHandler &done)
 {
-    const auto recovered = done.succeedAfter([before = *selection.reservation] { CardHolds::dismissNotices(before); });
+    const auto recovered =
+        done.withReplyHandler([before = *selection.reservation] { CardHolds::dismissNotices(before); });
     FMasterFacadeService::recoverResrv({}, selection.reservation->masterBase.id, "F", recovered);
 }
 
@@ -76,13 +77,13 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
                               finish = createDateUpdateHandler(selection, done)] {
         if (ids.isEmpty())
             return done();
-        forEachStay(
+        callServerForEachStay(
             ids,
             [](Num id, const CompletionHandler &cancelled, const Callback<Fault> &failed) {
                 const auto checkStatus = [=](const FMasterDto &current) {
                     const auto &sta = current.masterBase.sta;
                     if (sta == StaySta::CANCELLED)
-                        CardHolds::notifyHoldsOfCancelledStay(current);
+                        CardHolds::showCancelledStayHoldNotices(current);
                     sta.isEmpty() || sta == StaySta::CANCELLED
                         ? cancelled()
                         : failed(Fault::businessFault(
@@ -100,15 +101,15 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
         cancelStays();
 }
 
-bool hasReservationStatus(const RoomSelection &selection, QLatin1String sta)
+bool isReservationInStatus(const RoomSelection &selection, QLatin1String sta)
 {
     return selection.reservation->masterBase.sta == sta;
 }
 
 // Whether the whole reservation is cancelled. Its rooms can only be restored together.
-bool isReservationCancelled(const RoomSelection &selection)
+bool isReservationRestorable(const RoomSelection &selection)
 {
-    return hasReservationStatus(selection, StaySta::CANCELLED) || hasReservationStatus(selection, StaySta::NO_SHOW);
+    return isReservationInStatus(selection, StaySta::CANCELLED) || isReservationInStatus(selection, StaySta::NO_SHOW);
 }
 
 // Returns the selected rooms that can be restored: cancelled rooms and no-shows.
@@ -120,7 +121,7 @@ QList<ResrvListDto> restorableRooms(const RoomSelection &selection)
 bool canRestoreRooms(const RoomSelection &selection)
 {
     const auto rooms = restorableRooms(selection).size();
-    return rooms > 0 && (!isReservationCancelled(selection) || rooms >= selection.cancelledCount);
+    return rooms > 0 && (!isReservationRestorable(selection) || rooms >= selection.cancelledCount);
 }
 
 // Returns the question whether to cancel the rooms. It mentions their deposits or, if the whole reservation will be
@@ -173,7 +174,7 @@ QString unsavedChangesError(const RoomSelection &selection)
     return selection.hasUnsavedChanges ? QStringLiteral("resrv_save_first") : QString();
 }
 
-QString cancelBlockedReason(const RoomSelection &selection)
+QString cancelBlockedReasonKey(const RoomSelection &selection)
 {
     const auto refusal = cancellationRefusalReason(*selection.reservation);
     return refusal.isEmpty() ? unsavedChangesError(selection) : refusal;
@@ -185,7 +186,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
 {
     static const QList<Action<RoomSelection>> actions{
         {.caption = "resrv_arrange",
-         .keys = 'R',
+         .shortcut = 'R',
          .isEnabled = [](const RoomSelection &selection) { return !selection.withAssignedNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
@@ -195,7 +196,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                  FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withAssignedNumbers(), done);
              }},
         {.caption = "resrv_arrange_all",
-         .keys = 'Z',
+         .shortcut = 'Z',
          .isEnabled = [](const RoomSelection &selection) { return selection.hasRoomWithoutNumber(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
@@ -214,7 +215,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                  FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withNumbersRemoved(), done);
              }},
         {.caption = "resrv_check_in",
-         .keys = 'I',
+         .shortcut = 'I',
          .isEnabled = [](const RoomSelection &selection) { return !selection.roomsReadyForCheckIn().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
@@ -225,17 +226,17 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                  QStringList numbers;
                  for (const auto &room : readyRooms)
                      numbers << room.rmno;
-                 CheckIns::checkInReserved(selection.reservation->masterBase.id, ids, numbers,
-                                           FrontDesk::latestArrivalTime(toVariantRows(readyRooms)),
-                                           {UserManager::sessionContext(),
-                                            [done, ids](const std::optional<FMasterDto> &reservation) {
-                                                done();
-                                                if (!reservation)
-                                                    return;
-                                                showCheckedInGuestsToast(ids, *reservation);
-                                                transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
-                                            }},
-                                           done);
+                 CheckIns::checkInReservedStays(selection.reservation->masterBase.id, ids, numbers,
+                                                FrontDesk::latestArrivalTime(toVariantRows(readyRooms)),
+                                                {UserManager::sessionContext(),
+                                                 [done, ids](const std::optional<FMasterDto> &reservation) {
+                                                     done();
+                                                     if (!reservation)
+                                                         return;
+                                                     showCheckedInGuestsToast(ids, *reservation);
+                                                     transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
+                                                 }},
+                                                done);
              }},
         {.caption = "quick_reg_model",
          .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
@@ -250,7 +251,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
          .isEnabled =
              [](const RoomSelection &selection) { return !selection.roomsWithStatus(StaySta::RESERVED).isEmpty(); },
          .permission = "resrv!fit!edit",
-         .refusalReason = cancelBlockedReason,
+         .refusalReason = cancelBlockedReasonKey,
          .question = cancelRoomsQuestion,
          .execute = cancelRooms},
         {.caption = "resrv_recover_rooms",
@@ -259,7 +260,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 if (isReservationCancelled(selection))
+                 if (isReservationRestorable(selection))
                      return restoreCancelledReservation(selection, done);
                  QVariantList ids;
                  for (const auto &id : savedRoomIds(restorableRooms(selection)))
@@ -270,7 +271,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                              CardHolds::dismissNotices(room);
                  };
                  FMasterFacadeService::recoverResrvDetail(
-                     {}, ids, createDateUpdateHandler(selection, done).succeedAfter(dismissNotices));
+                     {}, ids, createDateUpdateHandler(selection, done).withReplyHandler(dismissNotices));
              }},
     };
     return actions;
@@ -285,7 +286,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
     return {
         {.caption = "message",
          .icon = "message",
-         .keys = 'M',
+         .shortcut = 'M',
          .makeFormTile = createRecordsTileFactory(stay, guestMessageListDefinition)},
         {.caption = "remark",
          .icon = "note",
@@ -293,7 +294,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .makeFormTile = [&stay]() -> Tile * { return createRemarkForm(stay); }},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
-         .keys = 'Y',
+         .shortcut = 'Y',
          .makeFormTile = createRecordsTileFactory(stay, fixedChargeListDefinition)},
         {.caption = "attachment",
          .icon = "copy",
@@ -314,10 +315,10 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .permission = "bill!fo",
          .execute =
              [&stay](const RoomSelection &, const CompletionHandler &) {
-                 stay.fetchServerVersion({&stay, [&stay](const FMasterDto &) {
-                                              BillPrintWndPM::printBill(
-                                                  {"GROUP_BILL", stay->masterBase.id.toString(), groupBillData(*stay)});
-                                          }});
+                 stay.fetchServerRecord({&stay, [&stay](const FMasterDto &) {
+                                             BillPrintWndPM::printBill(
+                                                 {"GROUP_BILL", stay->masterBase.id.toString(), groupBillData(*stay)});
+                                         }});
              }},
         {.caption = "tour_plan",
          .icon = "calendar",
@@ -329,9 +330,9 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
              }},
         {.caption = "resrv_cancel",
          .icon = "close",
-         .isShown = [](const RoomSelection &selection) { return hasReservationStatus(selection, StaySta::RESERVED); },
+         .isShown = [](const RoomSelection &selection) { return isReservationInStatus(selection, StaySta::RESERVED); },
          .permission = "resrv!fit!edit",
-         .refusalReason = cancelBlockedReason,
+         .refusalReason = cancelBlockedReasonKey,
          .question = cancelReservationQuestion,
          .execute = cancelReservation,
          .hasWideTile = true},
@@ -345,7 +346,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
              }},
         {.caption = "resrv_recover",
          .icon = "undo",
-         .isShown = isReservationCancelled,
+         .isShown = isReservationRestorable,
          .permission = "resrv!fit!edit",
          .execute = restoreCancelledReservation,
          .hasWideTile = true},

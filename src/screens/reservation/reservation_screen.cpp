@@ -69,11 +69,11 @@ FMasterDto ReservationScreen::createDefaultRecord()
     return createDefaultReservation(hasOnePageLayout);
 }
 
-void ReservationScreen::markPricesUnchanged()
+void ReservationScreen::excludePricesFromUnsavedChanges()
 {
     auto editsWithLoadedPrices = *stay;
     copyBlockPrices(editsWithLoadedPrices, stay.loadedRecord());
-    if (stay->isNew() && stay.isChanged() && !StayDesk::isStayEdited(editsWithLoadedPrices, stay.loadedRecord()))
+    if (stay->isNew() && stay.hasUnsavedEdits() && !StayDesk::isStayEdited(editsWithLoadedPrices, stay.loadedRecord()))
         stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyBlockPrices(reservation, current); });
 }
 
@@ -86,11 +86,11 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
             return;
         bookerNameFields->resetGuestDataIfReplaced(holder.name);
         setBookingMember(*stay, holder, std::exchange(previousCardHolderMobile, holder.mobile));
-        stay.notifyEdited();
+        stay.notifyRecordChanged();
         bookerNameFields->fetchLatinName();
     };
     const LookupScope background(this);
-    FMemberFacadeService::findCardHolder(cardNo, {this, applyHolder});
+    FMemberFacadeService::fetchCardHolder(cardNo, {this, applyHolder});
 }
 
 void ReservationScreen::printCurrentReservation()
@@ -100,7 +100,7 @@ void ReservationScreen::printCurrentReservation()
     if (UserManager::checkAuth("bill!fo") != u"1")
         return void(TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert()));
     getStepValues();
-    if (stay.isChanged())
+    if (stay.hasUnsavedEdits())
         return void(TheAlert::show(Language::text("resrv_save_first")));
     // Prints the server's current version, because another user may have changed the reservation. The lower half
     // of the printout shows the server's data anyway.
@@ -114,7 +114,7 @@ void ReservationScreen::printCurrentReservation()
         };
         MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
     };
-    stay.fetchServerVersion({contextWhileOpen(), printReservation});
+    stay.fetchServerRecord({contextWhileOpen(), printReservation});
 }
 
 void ReservationScreen::save(bool isAutomatic)
@@ -126,12 +126,12 @@ void ReservationScreen::save(bool isAutomatic)
 void ReservationScreen::validateAndSave(bool isAutomatic)
 {
     getStepValues();
-    if (!stay->isNew() && !stay.isChanged())
+    if (!stay->isNew() && !stay.hasUnsavedEdits())
         return showSaveResult(Language::text("no_find_any_modify"));
     if (!stepContainer->validateAll())
         return;
     // If the user saves again while the prices are checked, only the last save is sent.
-    bookerNameFields->confirmGuestName(
+    bookerNameFields->confirmGuestRename(
         {contextWhileOpen(), [this, isAutomatic] {
              const Callback<> allowed{contextWhileOpen(),
                                       latestSaveCheck([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
@@ -145,7 +145,7 @@ void ReservationScreen::saveReservation(bool isAutomatic)
 {
     if (isAutomatic)
         showStatusMessage(Language::text("system_auto_save"));
-    setSaving(true);
+    setSaveInProgress(true);
     // The tray contains a copy of the unsaved reservation. Removes it after the save, even if the screen shows another
     // record by then.
     auto *login = UserManager::sessionContext();
@@ -157,7 +157,7 @@ void ReservationScreen::saveReservation(bool isAutomatic)
                            TrayManager::getInstance().removeTray(savedTrayItemId);
                            if (!isShown())
                                return;
-                           setSaving(false);
+                           setSaveInProgress(false);
                            handleSaved(answer, isAutomatic);
                        }},
                       {login, [=, this](const Fault &fault) {
@@ -165,7 +165,7 @@ void ReservationScreen::saveReservation(bool isAutomatic)
                            if (!isShown())
                                return;
                            showStatusMessage({});
-                           setSaving(false);
+                           setSaveInProgress(false);
                            reloadAfterFailedSave(fault);
                        }});
 }

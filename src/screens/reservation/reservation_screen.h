@@ -32,7 +32,7 @@ protected:
     virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
     // Call when the prices of a new reservation have arrived, so that they don't count as unsaved changes.
-    void markPricesUnchanged();
+    void excludePricesFromUnsavedChanges();
     // Enters the holder of the member card as the booker and the guest.
     void applyMemberCardHolder(const QVariant &card);
 

@@ -39,7 +39,7 @@ ResrvClient::ResrvClient()
     , pricing([this]() -> FMasterDto & { return *stay; })
 {
     // Pricing has to load the record before the steps show it.
-    connect(&stay, &ShownStay::replaced, this, [this] {
+    connect(&stay, &ShownStay::recordReplaced, this, [this] {
         bookingCompanyName.clear();
         pricing.resetToServerStay(stay.loadedRecord(), 0);
     });
@@ -60,7 +60,7 @@ ResrvClient::ResrvClient()
                                       [rooms] { rooms->showChangeLog(); }); // a new reservation has no log yet
     });
     const auto postCharge = [this, folio] {
-        stepContainer->showStepAndRun(folioStepName, [folio] { folio->postCharge(); });
+        stepContainer->showStepAndRun(folioStepName, [folio] { folio->openChargeForm(); });
     };
     bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
     setPages({{blocksStepName, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
@@ -75,7 +75,7 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
-    connect(&pricing, &Pricing::rateFieldsChanged, this, &ResrvClient::markPricesUnchanged);
+    connect(&pricing, &Pricing::rateFieldsChanged, this, &ResrvClient::excludePricesFromUnsavedChanges);
     // The company counts as the booker until the user enters another name or removes the company.
     connect(fields->rateCategoryFields.companyInput, &DropField::changed, this, [this, fields] {
         const auto companyText = [&](const char *name) {
@@ -84,14 +84,14 @@ ResrvClient::ResrvClient()
         updateBookerFromCompany(companyText("name"));
         if (const auto contact = companyText("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
             stay->masterGuest.name2 = contact;
-        stay.notifyEdited();
+        stay.notifyRecordChanged();
     });
     connect(&pricing, &Pricing::rateFieldsChanged, this, [this] {
         const auto &base = stay->masterBase;
         if (!bookingCompanyName.isEmpty() &&
             base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
             updateBookerFromCompany({});
-            stay.notifyEdited();
+            stay.notifyRecordChanged();
         }
     });
     connect(fields, &RateFields::cardHolderChosen, this, &ResrvClient::applyMemberCardHolder);

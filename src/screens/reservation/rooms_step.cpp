@@ -130,7 +130,7 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
     roomActions->bindToSelection(freeRoomGrid, "resrv_arrange");
-    dgDetail->canEdit = [this, &stay](const QVariant &room) {
+    dgDetail->canEditRow = [this, &stay](const QVariant &room) {
         if (StayDesk::isReadOnly(*stay))
             return true;
         const auto sta = value(room, "sta").toString();
@@ -140,7 +140,7 @@ ResrvList::ResrvList(ShownStay &stay)
         return false;
     };
     connect(dgDetail, &Grid::edited, this, &ResrvList::saveEditedRoomField);
-    connect(dgDetail, &Grid::rowPicked, this, [this](const QVariant &room) {
+    connect(dgDetail, &Grid::rowActivated, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id, this->stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic);
     });
@@ -263,7 +263,7 @@ void ResrvList::updateRoomGrid()
     if (hasNoCell)
         return selectFirstEmptyCell();
     const auto indexOfCell = [model](int line, int column) {
-        return model->index(model->findKey(QString::number(line)), column);
+        return model->index(model->findRowByKey(QString::number(line)), column);
     };
     const auto lastTypedCell = std::exchange(lastFilledCell, {});
     if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
@@ -296,7 +296,7 @@ void ResrvList::showSelectedView()
 
 SelectedRooms ResrvList::selectedRooms() const
 {
-    SelectedRooms selection{stay.currentRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
+    SelectedRooms selection{stay.currentRecord(), {}, {}, stay.hasUnsavedEdits(), stay->isHistory()};
     if (allBtnBar->selectedIndex() == Rooms) {
         selection.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
@@ -365,7 +365,7 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
         lastFilledCell = {line.line, isName ? guestNameColumn : numberColumn};
     // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
-    if (stay.isChanged()) {
+    if (stay.hasUnsavedEdits()) {
         reloadBlocksAndRooms();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {contextWhileOpen(), [this](TheAlert::Button) { focusSelectedView(); }});
@@ -410,7 +410,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     const auto saveGuest = [=, this](const FMasterDto &guest) {
         const auto saved = [this, openStep](const FMasterDto &) {
             if (openStep)
-                stay.reload(); // the reservation itself may show the guest's name, too
+                stay.fetchAndMerge(); // the reservation itself may show the guest's name, too
         };
         const auto mergeAgain = [=, this] {
             if (openStep)

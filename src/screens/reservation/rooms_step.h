@@ -55,7 +55,7 @@ private:
     QList<ResrvListDto> reservationRooms;
     // Set after the server was asked to assign room numbers: how many rooms needed one, and how many had one before.
     // After the reply, the user is told if some rooms got none.
-    RoomCount roomCountsBeforeAssignment;
+    RoomNumberAssignmentCounts roomCountsBeforeAssignment;
     Num shownReservationId;
     QString freeRoomsQueryKey;  // room type and dates for which the free rooms are shown
     QString roomNumberToAssign; // the typed room number, only while the action that assigns it runs

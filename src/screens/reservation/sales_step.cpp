@@ -38,7 +38,7 @@ bool SalesStep::validate()
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
     return validateForms({fields->salesFields}) &&
-           checkFields({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
+           rejectFirstInvalidField({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
 }
 
 bool SalesStep::validateBeforeLeaving()
@@ -56,10 +56,10 @@ void SalesStep::runSaveChecks(const Callback<> &allowed)
 {
     if (stay->masterBase.mktactCode.isEmpty())
         return allowed();
-    checkPromotionOfRemainingBlocks(0, allowed);
+    checkPromotionStartingAtBlock(0, allowed);
 }
 
-void SalesStep::checkPromotionOfRemainingBlocks(int index, const Callback<> &allowed)
+void SalesStep::checkPromotionStartingAtBlock(int index, const Callback<> &allowed)
 {
     while (index < stay->rsvSrcList.size() && !isBlockEditable(*stay, stay->rsvSrcList[index]))
         ++index;
@@ -76,7 +76,7 @@ void SalesStep::checkPromotionOfRemainingBlocks(int index, const Callback<> &all
         {this,
          [=, this](bool isEligible) {
              if (isEligible)
-                 return checkPromotionOfRemainingBlocks(index + 1, allowed);
+                 return checkPromotionStartingAtBlock(index + 1, allowed);
              Q_EMIT stay.stepRequested(stepName);
              rejectField(
                  fields->codeInput("mktactCode"),
@@ -84,6 +84,6 @@ void SalesStep::checkPromotionOfRemainingBlocks(int index, const Callback<> &all
          }},
         {this, [=, this](const Fault &) {
              TheAlert::confirm(Language::text("resrv_activity_unknown"),
-                               {this, [=, this] { checkPromotionOfRemainingBlocks(index + 1, allowed); }});
+                               {this, [=, this] { checkPromotionStartingAtBlock(index + 1, allowed); }});
          }});
 }

@@ -25,7 +25,7 @@ Q_SIGNALS:
     void completed();
 
 private:
-    void checkPromotionOfRemainingBlocks(int index, const Callback<> &allowed);
+    void checkPromotionStartingAtBlock(int index, const Callback<> &allowed);
 
     RateFields *const fields;
 };

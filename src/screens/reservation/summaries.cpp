@@ -21,7 +21,7 @@ auto createGuestFieldGetter(QString MasterGuest::*field)
 QString formatDateTime(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
 
 // Returns the number of rooms by type, for example "2 × ST, 1 × SU".
-QString roomCountText(const FMasterDto &stay)
+QString roomCountByTypeText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList)
@@ -62,7 +62,7 @@ StaySummary *createBlocksSummary(ShownStay &stay)
                 [](const FMasterDto &stay) {
                     return QString::number(StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.nights());
                 }},
-               {"resrv_rooms_colon", roomCountText},
+               {"resrv_rooms_colon", roomCountByTypeText},
                {"form_group_colon", createMemberOrCompanyGetter('2')},
                {"cmp_colon", createMemberOrCompanyGetter('3')},
                {"agent_colon", createMemberOrCompanyGetter('4')},

@@ -159,7 +159,7 @@ public:
         dailyBudgetSheet = new AutoSaveSheet(
             {.source = fetchWeeks,
              .identity = "first",
-             .nameColumns =
+             .fixedColumns =
                  {{"days", "date", 80},
                   {.field = "total",
                    .title = "total",
@@ -168,7 +168,7 @@ public:
              .valueColumns = createBudgetValueColumns(
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .save = BudgetWeekRows::saveDayValue,
-             .fetchCurrent = BudgetWeekRows::fetchDayValue,
+             .fetchCurrentValue = BudgetWeekRows::fetchDayValue,
              // Days after the month's end can't be edited.
              .createEditorOpener = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
                  return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
@@ -183,7 +183,7 @@ public:
         setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
                                               QLocale().toString(month, Language::text("calendar_title"))));
         Column{{dailyBudgetSheet, 1},
-               Row{"total", totalLabel, stretch, pushButton("close_label", this, [this] { close(false); })}}
+               Row{"total", totalLabel, stretch, createPushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
         dailyBudgetSheet->load(budgetSheetName(month, budgetItemKey(item)));
     }
@@ -192,7 +192,7 @@ protected:
     void setInitialFocus() override { dailyBudgetSheet->setFocus(Qt::PopupFocusReason); }
     void closed() override
     {
-        dailyBudgetSheet->notifyWhenSaved(
+        dailyBudgetSheet->runWhenAllSaved(
             {UserManager::sessionContext(),
              [previousTotal = originalMonthTotal, updateMonthTotal = saveMonthTotal](const QVariantList &rows) {
                  if (rows.isEmpty())
@@ -233,11 +233,11 @@ BudgetEnterClient::BudgetEnterClient()
     monthlyBudgetSheet =
         new AutoSaveSheet({.source = fetchItems,
                            .identity = budgetItemKey,
-                           .nameColumns = budgetItemColumns,
+                           .fixedColumns = budgetItemColumns,
                            .valueColumns = createBudgetValueColumns(
                                12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
                            .save = saveBudgetValue,
-                           .fetchCurrent = fetchBudgetValue,
+                           .fetchCurrentValue = fetchBudgetValue,
                            .createEditorOpener = createDayEditorOpener,
                            .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
@@ -342,6 +342,6 @@ void BudgetEnterClient::openDailyBudget(const QVariant &item, const QByteArray &
     const QPointer<AutoSaveSheet> budgetSheetOfYear = monthlyBudgetSheet;
     (new BudgetListClient(item, monthStart, [=](Money sum) {
         if (budgetSheetOfYear)
-            budgetSheetOfYear->setAndSave(sheet, item, month, sum.toDouble());
+            budgetSheetOfYear->saveComputedValue(sheet, item, month, sum.toDouble());
     }))->open();
 }

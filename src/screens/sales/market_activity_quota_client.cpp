@@ -63,7 +63,7 @@ const QuotaKind activityGroupQuotaKind{
     }};
 
 const ChoiceBox::Choices openStateChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
-const ChoiceBox::Choices periodModeChoices{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
+const ChoiceBox::Choices rangeOrDatesChoices{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
 
 QByteArray weekdayFieldName(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
 
@@ -116,7 +116,7 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKind &quotaKind)
         .caption = "back_label", .icon = "back", .execute = [](const QVariant &, const CompletionHandler &) {
             Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
         }};
-    callOnLanguageChange(this, [this] {
+    callNowAndOnLanguageChange(this, [this] {
         quotaListView->grid->setColumns(quotaColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
     });
     auto *actions = new SelectedRowActions(quotaListView, quotaListActions, "modify_label");
@@ -197,14 +197,14 @@ void MarketActivityQuotaClient::showQuotaOfDays()
     auto date = marketActivity.beginDatetime.date(); // `dayQuotas` has one row per day, starting here
     for (const auto &day : std::as_const(dayQuotas)) {
         if (const auto quota = QuotaDay::parse(value(day, roomTypeFilterInput->text().toLatin1()).toString()))
-            texts[date] = {quota->soldText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
+            texts[date] = {quota->soldAndTotalText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
         date = date.addDays(1);
     }
     quotaCalendar->setDayTexts(texts);
 }
 
 // Creates a row for each weekday, with its number of rooms and its price rule.
-WeekdayForm *MarketActivityQuotaClient::createWeekdayForm(const QVariantMap &weekdayValues) const
+WeekdayForm *MarketActivityQuotaClient::createWeekdayQuotaForm(const QVariantMap &weekdayValues) const
 {
     const auto validateRoomCount = [quotaBounds = quotaBounds](const QVariant &rooms) {
         return quotaBounds.contains(rooms.toDouble()) ? QString()
@@ -234,9 +234,9 @@ WeekdayForm *MarketActivityQuotaClient::createWeekdayForm(const QVariantMap &wee
 
 void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const CompletionHandler &done)
 {
-    const auto weekdayValues = quota.isValid() ? QuotaInput::toWeekdays(quota) : QVariantMap();
-    auto *weekdays = this->createWeekdayForm(weekdayValues);
-    auto *periodModeBox = new ChoiceBox(periodModeChoices);
+    const auto weekdayValues = quota.isValid() ? QuotaInput::weekdaysFromQuota(quota) : QVariantMap();
+    auto *weekdays = this->createWeekdayQuotaForm(weekdayValues);
+    auto *periodModeBox = new ChoiceBox(rangeOrDatesChoices);
     auto *datesInput = new QLineEdit;
     datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
     auto *begin = new DateField, *end = new DateField;
@@ -272,7 +272,7 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
                      .isShown = isModeSelectedRule("range")}},
          {"end", "end_date", end,
           FieldRules{.check = validateLastDay,
-                     .rangeBegin = {"begin"},
+                     .rangeStartField = {"begin"},
                      .onEdited = enableWeekdaysInPeriod,
                      .isShown = isModeSelectedRule("range")}},
          {"dates", "quota_by_dates", datesInput,

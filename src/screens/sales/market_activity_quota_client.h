@@ -29,7 +29,7 @@ protected:
 
 private:
     void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
-    WeekdayForm *createWeekdayForm(const QVariantMap &weekdayValues) const;
+    WeekdayForm *createWeekdayQuotaForm(const QVariantMap &weekdayValues) const;
     void showQuotaOfDays();
     void fetchRoomTypesOfActivity(const SuggestCallback &answer);
 

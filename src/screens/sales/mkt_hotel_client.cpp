@@ -13,7 +13,7 @@ using namespace MarketActivityFacadeService;
 namespace {
 
 constexpr int activitiesPerPage = 30;
-const ChoiceBox::Choices marketActivityCategoryChoices{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
+const ChoiceBox::Choices promotionCategoryChoices{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
 
 MarketActivity toMarketActivity(const QVariant &row)
 {
@@ -52,25 +52,26 @@ QVariant quotaLimitsText(const QVariant &row)
 Action<QVariant> createSignUpAction(const char *caption, const char *icon, bool isForSignedUp, const char *question,
                                     const Remote<bool(HotelIds, MarketActivity)> &call)
 {
-    return {.caption = caption,
-            .icon = icon,
-            .isEnabled =
-                [=](const QVariant &row) {
-                    return isMarketActivityRow(row) && isSignUpReviewed(row) && canHotelSignUp(row) &&
-                           isHotelSignedUp(row) == isForSignedUp;
-                },
-            .permission = "mktact!sign",
-            .allowsSupervisorOverride = true,
-            .question = question,
-            .execute =
-                [call](const QVariant &row, const CompletionHandler &done) {
-                    const auto activity = toMarketActivity(row);
-                    const auto showErrorUnlessDone = [](bool isDone) {
-                        if (!isDone)
-                            TheAlert::show(Language::text("quota_sign_up_refused"));
-                    };
-                    call({activity.hotelGroupId, activity.hotelId}, activity, done.succeedAfter(showErrorUnlessDone));
-                }};
+    return {
+        .caption = caption,
+        .icon = icon,
+        .isEnabled =
+            [=](const QVariant &row) {
+                return isMarketActivityRow(row) && isSignUpReviewed(row) && canHotelSignUp(row) &&
+                       isHotelSignedUp(row) == isForSignedUp;
+            },
+        .permission = "mktact!sign",
+        .allowsSupervisorOverride = true,
+        .question = question,
+        .execute =
+            [call](const QVariant &row, const CompletionHandler &done) {
+                const auto activity = toMarketActivity(row);
+                const auto showErrorUnlessDone = [](bool isDone) {
+                    if (!isDone)
+                        TheAlert::show(Language::text("quota_sign_up_refused"));
+                };
+                call({activity.hotelGroupId, activity.hotelId}, activity, done.withReplyHandler(showErrorUnlessDone));
+            }};
 }
 
 } // namespace
@@ -92,7 +93,7 @@ MktHotelClient::MktHotelClient()
                },
            .columns = {{"descript|descriptEn", "simple_m_active", 200},
                        {"code", "code", 80},
-                       choiceTextColumn("category", "online_category", 70, marketActivityCategoryChoices),
+                       choiceTextColumn("category", "online_category", 70, promotionCategoryChoices),
                        {"beginDatetime", "begin_date", 85, GridColumn::Text, isoDateFormat},
                        {"endDatetime", "end_date", 85, GridColumn::Text, isoDateFormat},
                        {.field = "ended",
@@ -135,7 +136,7 @@ MktHotelClient::MktHotelClient()
                        .rules = {.isBesidePreviousField = true},
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
-           .arrangeRows = buildActivityTree},
+           .filterOrSortRows = buildActivityTree},
           {createSignUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
            createSignUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",

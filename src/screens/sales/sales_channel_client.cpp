@@ -41,27 +41,30 @@ struct AllotmentScopeFields
     SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestCallback &answer) {
         RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
     });
-    CheckBoxX *ofHotel = new CheckBoxX("allotment_hotel"), *ofRmtypes = new CheckBoxX("room_type"),
-              *ofRatecodes = new CheckBoxX("allotment_rate_codes");
+    CheckBoxX *hotelLevelCheckBox = new CheckBoxX("allotment_hotel"),
+              *roomTypeLevelCheckBox = new CheckBoxX("room_type"),
+              *rateCodeLevelCheckBox = new CheckBoxX("allotment_rate_codes");
 
     FieldRules createRoomTypesFieldRules() const
     {
         return {.check = required("choise_house_type", [scope = *this] {
-                    const bool areRoomTypesRequired = scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
+                    const bool areRoomTypesRequired =
+                        scope.roomTypeLevelCheckBox->isChecked() || scope.rateCodeLevelCheckBox->isChecked();
                     return !areRoomTypesRequired || !scope.rmtypes->selectedItems().isEmpty();
                 })};
     }
     FieldRules createRateCodesFieldRules() const
     {
         return {.check = required("choise_rate_codes", [scope = *this] {
-                    return !scope.ofRatecodes->isChecked() || !scope.ratecodes->selectedItems().isEmpty();
+                    return !scope.rateCodeLevelCheckBox->isChecked() || !scope.ratecodes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules createLevelRequiredRules() const
+    FieldRules createAnyLevelRequiredRules() const
     {
         return {.check = [scope = *this](const QVariant &) {
-            const bool isAnyLevelChecked =
-                scope.ofHotel->isChecked() || scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
+            const bool isAnyLevelChecked = scope.hotelLevelCheckBox->isChecked() ||
+                                           scope.roomTypeLevelCheckBox->isChecked() ||
+                                           scope.rateCodeLevelCheckBox->isChecked();
             return QString(isAnyLevelChecked ? "" : "allotment_no_level");
         }};
     }
@@ -120,21 +123,23 @@ SalesChannelClient::SalesChannelClient()
               {"to",
                scope.end,
                "dateEnd",
-               {.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}, .isBesidePreviousField = true},
+               {.check = required("end_date_not_null"),
+                .rangeStartField = {"dateBegin"},
+                .isBesidePreviousField = true},
                [] {
                    return QVariant(DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), maxShownDays));
                }},
               {"rates_room_types", scope.rmtypes, "rmtypes"},
               {"allotment_codes", scope.ratecodes, "ratecodes"},
-              {"allotment_for", scope.ofHotel, "ofHotel", {}, checkedByDefault},
-              {nullptr, scope.ofRmtypes, "ofRmtypes", {.isBesidePreviousField = true}, checkedByDefault},
-              {nullptr, scope.ofRatecodes, "ofRatecodes", {.isBesidePreviousField = true}, checkedByDefault}},
+              {"allotment_for", scope.hotelLevelCheckBox, "ofHotel", {}, checkedByDefault},
+              {nullptr, scope.roomTypeLevelCheckBox, "ofRmtypes", {.isBesidePreviousField = true}, checkedByDefault},
+              {nullptr, scope.rateCodeLevelCheckBox, "ofRatecodes", {.isBesidePreviousField = true}, checkedByDefault}},
          .requiresCondition = true});
     auto *actions = new SelectedRowActions(
         allotmentListView,
         {{.caption = "allotment_set",
           .icon = "edit",
-          .execute = [this](const QVariant &, const CompletionHandler &done) { editAllotment(done); },
+          .execute = [this](const QVariant &, const CompletionHandler &done) { openAllotmentForm(done); },
           .successMessage = "comm_save_success"},
          createReturnHomeAction()});
     Column{new ActionBar(actions), {allotmentListView, 1}}.attachTo(this);
@@ -155,7 +160,7 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
     allotmentListView->grid->setColumns(columns);
 }
 
-void SalesChannelClient::editAllotment(const CompletionHandler &done)
+void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
 {
     const AllotmentScopeFields scope;
     auto *roomsPerWeekday = new WeekdayForm(createWeekdayRoomsField, {.firstRowWeekday = 1, .hasCheckBoxes = false});
@@ -167,13 +172,13 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
         {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
-         {"ofHotel", "allotment_for", scope.ofHotel, scope.createLevelRequiredRules()},
+         {"ofHotel", "allotment_for", scope.hotelLevelCheckBox, scope.createAnyLevelRequiredRules()},
          {"dateBegin", "begin_date", scope.begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
-         {"ofRmtypes", nullptr, scope.ofRmtypes},
+         {"ofRmtypes", nullptr, scope.roomTypeLevelCheckBox},
          {"dateEnd", "end_date", scope.end,
-          FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}}},
-         {"ofRatecodes", nullptr, scope.ofRatecodes},
+          FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"dateBegin"}}},
+         {"ofRatecodes", nullptr, scope.rateCodeLevelCheckBox},
          {"rmtypes", "rates_room_types", scope.rmtypes, scope.createRoomTypesFieldRules()},
          {"ratecodes", "allotment_codes", scope.ratecodes, scope.createRateCodesFieldRules()},
          {"", "allotment_rooms", roomsPerWeekday,
@@ -187,8 +192,8 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
             };
             const auto sendAllotment = [=] {
                 saveAllotment({typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()},
-                              scope.ofHotel->isChecked(), scope.ofRmtypes->isChecked(), scope.ofRatecodes->isChecked(),
-                              saved.succeedAfter(showSavedAllotment));
+                              scope.hotelLevelCheckBox->isChecked(), scope.roomTypeLevelCheckBox->isChecked(),
+                              scope.rateCodeLevelCheckBox->isChecked(), saved.withReplyHandler(showSavedAllotment));
             };
             std::array<QString, 7> roomCounts;
             for (size_t day = 0; day < roomCounts.size(); ++day)

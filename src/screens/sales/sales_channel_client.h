@@ -18,7 +18,7 @@ public:
 
 private:
     void showDayColumns(const ListQuery &query);
-    void editAllotment(const CompletionHandler &done);
+    void openAllotmentForm(const CompletionHandler &done);
 
     ListView *allotmentListView;
 };

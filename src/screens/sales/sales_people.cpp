@@ -17,10 +17,11 @@ constexpr QLatin1String inactiveSalespersonStatus{"O"};
 
 QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
 {
-    auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
+    auto *addSalesGroup =
+        createPushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
     addSalesGroup->setIcon(icon("add"));
     setStyleClass(addSalesGroup, "link");
-    if (!Views::hasClient(StaticConst::CLIENT_SALESGROUP))
+    if (!Views::hasScreen(StaticConst::CLIENT_SALESGROUP))
         addSalesGroup->hide();
     return addSalesGroup;
 }
@@ -135,7 +136,7 @@ SalesManClient::SalesManClient()
                       {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = idNumberError}},
                       {"salesman.street", "address", new QLineEdit, FieldRules{.takesWholeRow = true}},
                       {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-           .newRecord = createDefaultSalesperson,
+           .createRecord = createDefaultSalesperson,
            .addPermission = "saleid!add",
            .editPermission = "saleid!edit",
            .canEdit =
@@ -169,7 +170,7 @@ SalesGroupClient::SalesGroupClient()
                       {"leader", "principal", new QLineEdit, FieldRules{.check = required("principal_colon_not_null")}},
                       {"listOrder", "rates_order", new CusNumericStepper},
                       {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-           .newRecord = [] { return newHotelRecord<SalesGroup>(); },
+           .createRecord = [] { return createRecordWithHotelIds<SalesGroup>(); },
            .addPermission = "salesgrp!add",
            .editPermission = "salesgrp!edit",
            .actions = {{.caption = "delete_label",

@@ -31,7 +31,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
                              const CompletionHandler &saved)
 {
     const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-    const auto rows = createAvailabilityRecords(product, begin, end, editsOpenDays, typed);
+    const auto rows = buildWeekdayAvailability(product, begin, end, editsOpenDays, typed);
     if (rows.isEmpty())
         return void(TheAlert::show(Language::text("wjb_selectweed")));
     const auto channel = value(product, "ota").toString();
@@ -77,7 +77,7 @@ WechatRmsumClient::WechatRmsumClient()
                        {.field = "payMethod",
                         .title = "online_pay",
                         .width = 90,
-                        .text = [this](const QVariant &product) { return payMethodName(product, paymentMethods); }},
+                        .text = [this](const QVariant &product) { return payMethodName(product, paymentMethodCodes); }},
                        {.field = "modifyDate",
                         .title = "online_changed",
                         .width = 85,
@@ -95,7 +95,7 @@ WechatRmsumClient::WechatRmsumClient()
     setStyleClass(title, "title");
     availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
-                                         paymentMethods = found;
+                                         paymentMethodCodes = found;
                                          productListView->updateVisibleRows();
                                      }});
     otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
@@ -110,7 +110,7 @@ WechatRmsumClient::WechatRmsumClient()
                                 .icon = icon,
                                 .refusalReason = refuseWithoutSelection,
                                 .execute = [=, this](const QVariant &product, const CompletionHandler &done) {
-                                    editWeekdayAvailability(editsOpenDays, product, done);
+                                    openWeekdayAvailabilityForm(editsOpenDays, product, done);
                                 }};
     };
     auto *actions = new SelectedRowActions(productListView, {createWeekdaysAction("online_rooms", "edit", false),
@@ -149,12 +149,12 @@ void WechatRmsumClient::showAvailabilityOfDays()
     listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
               availabilityCalendar->startDate().startOfDay(), availabilityCalendar->lastDisplayedDay().startOfDay(),
               {this, latestAvailabilityRequest([this](const QVariantList &rows) {
-                   availabilityCalendar->addPriceToDatePad(onlineAvailabilityCalendar(rows));
+                   availabilityCalendar->addPriceToDatePad(createAvailabilityCalendar(rows));
                })});
 }
 
-void WechatRmsumClient::editWeekdayAvailability(bool editsOpenDays, const QVariant &product,
-                                                const CompletionHandler &done)
+void WechatRmsumClient::openWeekdayAvailabilityForm(bool editsOpenDays, const QVariant &product,
+                                                    const CompletionHandler &done)
 {
     const auto createWeekdayField = [editsOpenDays](int day) -> QList<FormField> {
         const auto name = QByteArray::number(day);
@@ -171,7 +171,8 @@ void WechatRmsumClient::editWeekdayAvailability(bool editsOpenDays, const QVaria
         {{"", "online_product", name, FieldRules{.takesWholeRow = true}},
          {"beginDate", "begin_date", begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
-         {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"beginDate"}}},
+         {"endDate", "end_date", end,
+          FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"beginDate"}}},
          {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
             saveWeekdayAvailability(editsOpenDays, product, typed, saved);

@@ -22,9 +22,9 @@ public:
 private:
     void showAvailabilityOfDays();
     // Edits on which weekdays the product is sold or, without `editsOpenDays`, how many rooms can be sold.
-    void editWeekdayAvailability(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
+    void openWeekdayAvailabilityForm(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
 
-    QList<CodeRuleDto> paymentMethods;
+    QList<CodeRuleDto> paymentMethodCodes;
     QList<MetaOtaDto> channels;
     ListView *productListView;
     QLabel *title;

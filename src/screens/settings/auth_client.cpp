@@ -94,7 +94,7 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Rol
         const Callback<> saveDiscountLimit{UserManager::sessionContext(), [=] {
                                                if (user.ratio == previousUser.ratio)
                                                    return done();
-                                               auto privilege = newHotelRecord<UserRatePrivilege>();
+                                               auto privilege = createRecordWithHotelIds<UserRatePrivilege>();
                                                privilege.userId = user.id;
                                                if (!user.ratio.isEmpty())
                                                    privilege.ratio = user.ratio.toDouble();
@@ -168,14 +168,14 @@ Action<UserEntry> createHaltUserAction(bool halts, const RecordStore<UserEntry> 
 
 UserEntry createUserRecord()
 {
-    auto user = newHotelRecord<UserEntry>();
+    auto user = createRecordWithHotelIds<UserEntry>();
     user.sync = 0;
     user.isFuncSpecial = "T";
     user.isHalt = "F";
     return user;
 }
 
-QString discountLimitError(const QVariant &input)
+QString enteredDiscountLimitError(const QVariant &input)
 {
     const double ratio = input.toString().toDouble();
     return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
@@ -261,7 +261,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                       {"roles", "users_roles", userInputs.roles,
                        FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
                       {"ratio", "users_ratio", new OptionalAmountInput({.isMoney = false}),
-                       FieldRules{.check = discountLimitError}},
+                       FieldRules{.check = enteredDiscountLimitError}},
                       {"phone", "phone_no", new QLineEdit},
                       {"mobile", "cellphone", new QLineEdit, FieldRules{.isBesidePreviousField = true}},
                       {"email", "email", new QLineEdit},
@@ -269,7 +269,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                        FieldRules{
                            .text =
                                [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
-           .newRecord =
+           .createRecord =
                [userInputs] {
                    auto user = createUserRecord();
                    userInputs.sex->setCode({});
@@ -286,7 +286,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                         .isEnabled = isSavedUserOfHotel,
                         .permission = userEditRight,
                         .execute = [](const UserEntry &user,
-                                      const CompletionHandler &) { editUserRights(toUser(user)); }},
+                                      const CompletionHandler &) { openUserRightsDialog(toUser(user)); }},
                        createReturnHomeAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load =

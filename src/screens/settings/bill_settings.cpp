@@ -62,7 +62,7 @@ const RecordStore<BillPrinter> billPrinterStore{
     .add = saveBillPrinters,
     .change = saveBillPrinters};
 
-void openPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
+void openBillPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
 {
     auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billCodeListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
@@ -169,13 +169,13 @@ QWidget *createBillPrintersTab()
           .icon = "add",
           .permission = requiredRight,
           .execute = [](const QVariant &,
-                        const CompletionHandler &done) { openPrintersForm(createDefaultBillPrinter(), done); }},
+                        const CompletionHandler &done) { openBillPrintersForm(createDefaultBillPrinter(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .permission = requiredRight,
           .execute = [](const QVariant &row,
-                        const CompletionHandler &done) { openPrintersForm(rowToBillPrinter(row), done); }},
+                        const CompletionHandler &done) { openBillPrintersForm(rowToBillPrinter(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,

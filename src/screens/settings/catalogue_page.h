@@ -41,7 +41,7 @@ Action<T> createDeleteAction(std::function<void(const T &, const Callback<> &)> 
 }
 
 template <class T>
-T newHotelRecord()
+T createRecordWithHotelIds()
 {
     T code;
     const HotelIds hotel;
@@ -61,9 +61,9 @@ struct CodeForm : RecordForm<T>
     using RecordForm<T>::RecordForm;
 
 protected:
-    QList<ActionState> computeStates() const override
+    QList<ActionState> computeActionStates() const override
     {
-        auto states = RecordForm<T>::computeStates();
+        auto states = RecordForm<T>::computeActionStates();
         for (auto &state : states)
             state.enabled &= UserManager::checkAuth(codeEditPermission) == "1";
         return states;
@@ -98,7 +98,7 @@ public:
                              .allowsMultiSelection = config.allowsMultiSelection}))
         , form(new CodeForm<T>(
               this, {.fields = QList<FormField>{createPermissionNote(config.marksGroupCodes)} + config.fields,
-                     .newRecord = config.createRecord,
+                     .createRecord = config.createRecord,
                      .actions = config.actions,
                      .recordStore = createRecordStore(),
                      .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
@@ -119,7 +119,7 @@ public:
         list->search();
     }
     void reload() override { form->discardEditsAndReload(); }
-    bool isShowingCatalogue(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
+    bool showsCatalogueWithCode(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
     const char *catalogueCode() const { return catalogue->code; }
     const T &shownRecord() const { return form->shownRecord(); }
     QVariantList selected() const { return list->selected(); }

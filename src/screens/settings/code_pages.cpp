@@ -131,7 +131,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name =
 QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
 {
     const auto createCatalogueCondition = [page](const char *code) {
-        return [page, code] { return page->isShowingCatalogue(code); };
+        return [page, code] { return page->showsCatalogueWithCode(code); };
     };
     const auto createFlagChoices = [] {
         QVariantList rows;
@@ -167,8 +167,8 @@ QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
 
 QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransaction> *page)
 {
-    const auto isPaymentPage = [page] { return page->isShowingCatalogue("code_pay"); };
-    const auto isChargePage = [page] { return page->isShowingCatalogue("code_charge"); };
+    const auto isPaymentPage = [page] { return page->showsCatalogueWithCode("code_pay"); };
+    const auto isChargePage = [page] { return page->showsCatalogueWithCode("code_charge"); };
     const auto createCodeField = [](const QByteArray &name, const char *caption, const char *catalogue,
                                     const char *missing, const std::function<bool()> &isShown) {
         return FormField{name, caption, new CodeBaseInput(catalogue),
@@ -243,7 +243,7 @@ CodePage *createSimpleCodePage(const char *list)
             .fields = Catalogue::createCodeAndNameFields() + Catalogue::createSortAndHaltFields(),
             .save = saveCode<T>,
             .actions = {createDeleteCodeAction<T>()},
-            .createRecord = Catalogue::newHotelRecord<T>,
+            .createRecord = Catalogue::createRecordWithHotelIds<T>,
         };
     });
 }
@@ -259,7 +259,7 @@ Catalogue::Page<CodeBase>::Config createCodeBasePageConfig(const Catalogue::Page
             .actions = {createDeleteCodeAction<CodeBase>()},
             .createRecord =
                 [page] {
-                    auto code = Catalogue::newHotelRecord<CodeBase>();
+                    auto code = Catalogue::createRecordWithHotelIds<CodeBase>();
                     code.parentCode = QString::fromLatin1(page->catalogueCode());
                     return code;
                 }};
@@ -276,9 +276,9 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
                                                 {show, showWithoutRoomFees});
     };
     const auto createTransaction = [page] {
-        auto code = Catalogue::newHotelRecord<CodeTransaction>();
+        auto code = Catalogue::createRecordWithHotelIds<CodeTransaction>();
         code.codeType = "";
-        if (page->isShowingCatalogue("code_pay")) {
+        if (page->showsCatalogueWithCode("code_pay")) {
             code.arrangeCode = "98";
             code.catDept = code.catBal = "F";
         }
@@ -306,7 +306,8 @@ Catalogue::Page<InterfaceMap>::Config createInterfacePageConfig(const Catalogue:
     return {
         .fetchCodes =
             [](const CodeCatalogue &, const ListCallback &answer) {
-                InterfaceMapFacadeService::listInterfaceMap(Catalogue::newHotelRecord<InterfaceMap>(), answer);
+                InterfaceMapFacadeService::listInterfaceMap(Catalogue::createRecordWithHotelIds<InterfaceMap>(),
+                                                            answer);
             },
         .fields = {{"bizpoint", "catalogue_point", new QLineEdit, FieldRules{.check = required("catalogue_no_point")}},
                    {"intCode", "catalogue_interface_code", new QLineEdit,
@@ -322,7 +323,7 @@ Catalogue::Page<InterfaceMap>::Config createInterfacePageConfig(const Catalogue:
             [](const InterfaceMap &map) { return map.bizpoint; })},
         .createRecord =
             [] {
-                auto interfaceMap = Catalogue::newHotelRecord<InterfaceMap>();
+                auto interfaceMap = Catalogue::createRecordWithHotelIds<InterfaceMap>();
                 interfaceMap.isHalt = "F";
                 return interfaceMap;
             },

@@ -13,7 +13,8 @@
 
 using namespace UserAuthCacheCustomFacadeService;
 
-static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
+static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto> &rights,
+                                  const QVariantList &categories)
 {
     auto *rightsTree = new Grid(
         {{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::TriStateCheckBox}});
@@ -29,7 +30,7 @@ static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &ri
     // Fetches the rights again first. If a colleague has removed a right meanwhile, it stays removed.
     const auto saveCheckedRights = [=](const QVariantMap &, const CompletionHandler &saved) {
         const auto saveRights = [=](const QList<UserAuthAllowDto> &current) {
-            auto userRights = newHotelRecord<UserAuthCacheCustom>();
+            auto userRights = createRecordWithHotelIds<UserAuthCacheCustom>();
             userRights.userId = user.id;
             userRights.authCacheStr = rightCodesToSave(rights, rightsTree->rows(), current);
             saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), [saved] {
@@ -49,13 +50,13 @@ static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &ri
     dialog->open();
 }
 
-void editUserRights(const User &user)
+void openUserRightsDialog(const User &user)
 {
     auto *owner = UserManager::sessionContext();
     const auto fetchRights = [=](const QVariantList &categories) {
         FUserAuthFacadeService::listUserAuthAllowByUserId(
             {}, user.id,
-            {owner, [=](const QList<UserAuthAllowDto> &rights) { openRightsDialog(user, rights, categories); }});
+            {owner, [=](const QList<UserAuthAllowDto> &rights) { showFetchedUserRights(user, rights, categories); }});
     };
     FCommonFacadeService::listBySyslistMeta({}, "auth_code_parent_yun", "is_halt = 'F'", {owner, fetchRights});
 }

@@ -3,4 +3,4 @@
 struct User;
 
 // Opens a dialog for the rights of a single user. These rights replace those from the user's roles.
-void editUserRights(const User &user);
+void openUserRightsDialog(const User &user);

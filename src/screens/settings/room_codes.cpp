@@ -234,7 +234,7 @@ void openAddRoomsForm(const CompletionHandler &done)
         });
     const auto showRoomCount = [dialog, roomCountLabel] {
         MultiAddRoomNoDto input;
-        dialog->fields->writeAllTo(input);
+        dialog->fields->writeAllFieldsTo(input);
         const auto numbers = roomNumbersToCreate(input);
         roomCountLabel->setText(
             numbers.isEmpty() ? QString()
@@ -306,7 +306,7 @@ Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page
             .save = saveRoomType,
             .actions = {Catalogue::createDeleteAction<RoomType>(deleteRoomType,
                                                                 [](const RoomType &type) { return type.code; })},
-            .createRecord = Catalogue::newHotelRecord<RoomType>,
+            .createRecord = Catalogue::createRecordWithHotelIds<RoomType>,
             .savesUnchangedRecords = true,
             .marksGroupCodes = false}; // room types belong to the hotel, not to the group
 }

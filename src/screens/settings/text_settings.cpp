@@ -112,7 +112,7 @@ QWidget *createScreenTextsTab()
          .columns = createScreenTextColumns(),
          .identity = "name",
          .search = {{"settings_find", searchField}},
-         .arrangeRows =
+         .filterOrSortRows =
              [searchField](const QVariantList &texts) {
                  return ScreenTexts::find(texts, searchField->text().trimmed());
              }},

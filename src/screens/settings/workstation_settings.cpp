@@ -22,7 +22,7 @@ SuggestDataInput *createPrinterInput(const QStringList &otherNames)
                                                     .descript = "",
                                                     .searchedFields = {"name"},
                                                     .columns = {{{"name", "ar_client_name", 260}}},
-                                                    .acceptsUnlisted = true};
+                                                    .acceptsUnlistedCodes = true};
     return new SuggestDataInput(printerList, [otherNames] {
         QVariantList rows;
         for (const auto &name : QPrinterInfo::availablePrinterNames() + otherNames)
@@ -104,10 +104,10 @@ Action<QVariant> createOpenFolderAction(const char *caption, const char *icon, Q
             }};
 }
 
-class WorkstationSettings : public ListScreen<>
+class WorkstationSettingListScreen : public ListScreen<>
 {
 public:
-    WorkstationSettings()
+    WorkstationSettingListScreen()
         : ListScreen(
               {.source = [](const ListQuery &,
                             const ListCallback &answer) { answer(toVariantRows(LocalSettings::listSettings())); },
@@ -142,4 +142,4 @@ private:
 
 } // namespace
 
-QWidget *createWorkstationTab() { return new WorkstationSettings; }
+QWidget *createWorkstationTab() { return new WorkstationSettingListScreen; }

@@ -116,14 +116,14 @@ QString joinDescriptions(const CodeListDefinition &list, const QVariantList &row
     return joinFieldTexts(rows, list.descript);
 }
 
-bool isKnownCode(const CodeListDefinition &list, const QString &code, const QVariant &row)
+bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, const QVariant &row)
 {
     const auto *table =
         list.allCodesSource ? RecordType::findByName(list.allCodesSource) : RecordType::of(row.metaType());
     if (list.allCodesSource && !table)
         return findCodeRow<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {list.allCodesSource, code})
             .has_value();
-    if (!codeTables().contains(table))
+    if (!codeTableTypes().contains(table))
         return false;
     const HotelIds hotel;
     QVariantList values{hotel.group.toDouble(), hotel.hotel.toDouble(), code};

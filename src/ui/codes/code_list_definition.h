@@ -31,28 +31,28 @@ struct CodeListDefinition
     bool acceptsMultipleCodes = false; // the field may contain several codes, separated by ","
     bool hasCategories = false;        // a row whose field "children" is a list is a category
     bool needsOkButton = false;        // a click selects a row, but only the OK button below the list accepts it
-    bool alwaysAcceptsNames = false;   // the user may type names, although no column is called "name"
-    bool acceptsAnyText = false;       // any text is valid; the list only makes suggestions
+    bool acceptsNamesWithoutNameColumn = false; // the user may type names, although no column is called "name"
+    bool acceptsAnyText = false;                // any text is valid; the list only makes suggestions
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
     bool hidesCode = false;      // the code is a meaningless number; the field shows the description
-    bool acceptsUnlisted = false; // the field keeps a code that isn't in the list, such as a former employee's
+    bool acceptsUnlistedCodes = false; // the field keeps a code that isn't in the list, such as a former employee's
     // For codes under which money is posted. If the user types an invalid code, the field is cleared. Other fields
     // restore the previous code, but a second press of the button would then post the money under that one.
-    bool isForPosting = false;
+    bool isForMoneyPosting = false;
 
     // Returns a copy of this list for a field that also accepts codes that aren't in the list:
-    //     new SuggestDataInput(SuggestUserList.acceptingUnlisted(), users);
-    constexpr CodeListDefinition acceptingUnlisted() const
+    //     new SuggestDataInput(SuggestUserList.copyAcceptingUnlistedCodes(), users);
+    constexpr CodeListDefinition copyAcceptingUnlistedCodes() const
     {
         auto list = *this;
-        list.acceptsUnlisted = true;
+        list.acceptsUnlistedCodes = true;
         return list;
     }
 
     // Whether the user may type names. Chinese names need an input method, which other code fields disable.
     constexpr bool acceptsNames() const
     {
-        return alwaysAcceptsNames || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
+        return acceptsNamesWithoutNameColumn || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
                    const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
                    return isName(column.field) || isName(column.title);
                });
@@ -126,4 +126,4 @@ QString joinCodes(const CodeListDefinition &list, const QVariantList &rows);
 QString joinDescriptions(const CodeListDefinition &list, const QVariantList &rows);
 // Whether the code exists in the workstation's code tables, even if it is disabled. `row` is any record of the list.
 // Its type determines the table if the list has no `allCodesSource`.
-bool isKnownCode(const CodeListDefinition &list, const QString &code, const QVariant &row);
+bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, const QVariant &row);

@@ -21,9 +21,9 @@ struct PreferredSizeGrid : Grid
 SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent)
     : QFrame(parent)
     , list(list)
-    , candidates(list)
+    , recordLookup(list)
     , grid(new PreferredSizeGrid)
-    , emptyLabel(new QLabel(grid->viewport()))
+    , noRecordsLabel(new QLabel(grid->viewport()))
     , btnOk(new QPushButton(this))
     , btnReverse(new QPushButton(this))
 {
@@ -51,8 +51,8 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { handleClick(cell.row()); });
 
-    setText(emptyLabel, "list_nothing_found");
-    setStyleClass(emptyLabel, "muted");
+    setText(noRecordsLabel, "list_nothing_found");
+    setStyleClass(noRecordsLabel, "muted");
     setText(btnOk, "okLabel");
     setText(btnReverse, "inverse_choose");
     if (!list.acceptsMultipleCodes)
@@ -87,8 +87,8 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
 
 void SuggestDataGrid::setSuggestedRecords(const CodeLookup &rows, bool newIsLoaded)
 {
-    candidates = rows;
-    isLoaded = newIsLoaded;
+    recordLookup = rows;
+    areRecordsLoaded = newIsLoaded;
     showRows();
 }
 
@@ -100,11 +100,11 @@ void SuggestDataGrid::setFilter(std::function<bool(const QVariant &)> newFilter)
 
 void SuggestDataGrid::showRows()
 {
-    auto rows = candidates.topLevelRows();
+    auto rows = recordLookup.topLevelRows();
     if (filter)
         rows.removeIf([this](const QVariant &row) { return !filter(row); });
     grid->setRows(rows);
-    emptyLabel->setVisible(isLoaded && rows.isEmpty());
+    noRecordsLabel->setVisible(areRecordsLoaded && rows.isEmpty());
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     // The list is high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
@@ -118,8 +118,8 @@ void SuggestDataGrid::showRows()
     grid->setMinimumHeight(heightOf(std::min(visibleLines, 3)));
     grid->preferredSize.setHeight(heightOf(visibleLines));
     grid->updateGeometry();
-    emptyLabel->move(Theme::size(Theme::Gap),
-                     (grid->verticalHeader()->defaultSectionSize() - emptyLabel->sizeHint().height()) / 2);
+    noRecordsLabel->move(Theme::size(Theme::Gap),
+                         (grid->verticalHeader()->defaultSectionSize() - noRecordsLabel->sizeHint().height()) / 2);
     // If the user has already selected a row, it stays selected when the rows are fetched again.
     if (!isSelectedByUser || selectedItems().isEmpty())
         highlightMatch(text, isUserTyping);
@@ -131,16 +131,16 @@ void SuggestDataGrid::highlightMatch(const QString &newText, bool newIsTyped)
     isUserTyping = newIsTyped;
     isSelectedByUser = false;
     grid->selectionModel()->clear();
-    QVariantList rows = candidates.find(text, nullptr);
+    QVariantList rows = recordLookup.find(text, nullptr);
     if (rows.isEmpty() && isUserTyping && !list.acceptsMultipleCodes)
-        rows = {candidates.findBestMatch(text, filter)};
+        rows = {recordLookup.findBestMatch(text, filter)};
     auto *records = grid->model();
     if (list.hasCategories && !isUserTyping)
         for (int row = records->rowCount() - 1; row >= 0; --row)
             grid->expandItem(row, false);
     int firstMatch = -1;
     for (const auto &row : std::as_const(rows)) {
-        for (const auto &category : list.hasCategories ? candidates.parentCategories(row) : QVariantList())
+        for (const auto &category : list.hasCategories ? recordLookup.parentCategories(row) : QVariantList())
             if (const int rowNumber = records->findRow(category); rowNumber >= 0)
                 grid->expandItem(rowNumber);
         if (const int rowNumber = records->findRow(row); rowNumber >= 0) {
@@ -164,7 +164,7 @@ QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems
 QVariant SuggestDataGrid::unconfirmedRow(const QString &code) const
 {
     const auto rows = selectedItems();
-    return isSelectedByUser && list.isForPosting && joinCodes(list, rows) != code ? rows.value(0) : QVariant();
+    return isSelectedByUser && list.isForMoneyPosting && joinCodes(list, rows) != code ? rows.value(0) : QVariant();
 }
 
 void SuggestDataGrid::handleClick(int row)

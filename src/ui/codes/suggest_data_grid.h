@@ -48,13 +48,13 @@ private:
     void handleClick(int row);
 
     const CodeListDefinition list;
-    CodeLookup candidates;
+    CodeLookup recordLookup;
     std::function<bool(const QVariant &)> filter;
     PreferredSizeGrid *grid;
-    QLabel *emptyLabel;
+    QLabel *noRecordsLabel;
     QPushButton *btnOk, *btnReverse;
     QString text;
-    bool isLoaded = false;
+    bool areRecordsLoaded = false;
     bool isUserTyping = false;
     bool isSelectedByUser = false;
 };

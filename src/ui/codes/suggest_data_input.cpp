@@ -30,13 +30,13 @@ SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
     , source(std::move(source))
-    , candidates(list)
+    , recordLookup(list)
 {
     textInput->allowsInputMethod = list.acceptsNames();
     searchTimer.setSingleShot(true);
     connect(&searchTimer, &QTimer::timeout, this, &SuggestDataInput::fetchRows);
     connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
-        isTyped = true;
+        hasUncommittedText = true;
         isCommittedByEnter = false;
         finishValidation(false);
         search(text);
@@ -48,8 +48,8 @@ SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource
         if (isDropDownOpen())
             fetchRows();
     });
-    callOnLanguageChange(this, [this] {
-        if (!selectedRecords.isEmpty() && !isTyped)
+    callNowAndOnLanguageChange(this, [this] {
+        if (!selectedRecords.isEmpty() && !hasUncommittedText)
             textInput->setDescription(joinDescriptions(this->list, selectedRecords));
     });
 }
@@ -61,7 +61,7 @@ SuggestDataGrid *SuggestDataInput::panel()
     if (!grid) {
         grid = new SuggestDataGrid(list, this);
         grid->hide();
-        grid->setSuggestedRecords(candidates, loadedForText.has_value());
+        grid->setSuggestedRecords(recordLookup, searchTextOfRecords.has_value());
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             acceptSelection();
             handleValuePicked();
@@ -76,8 +76,8 @@ void SuggestDataInput::setText(const QString &text)
 {
     // Records that come from the workstation may depend on other fields. If the code isn't among them, they may be
     // outdated.
-    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
-    if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !loadedForText && !requestedText)))
+    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && recordLookup.find(text, nullptr).isEmpty();
+    if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !searchTextOfRecords && !requestedText)))
         fetchRows();
     finishValidation(false); // discards the typed text
     if (text.isEmpty())
@@ -85,8 +85,9 @@ void SuggestDataInput::setText(const QString &text)
     unknownCodes.clear();
     // If the rows in the list belong to another text, the record is looked up separately, and the list isn't changed.
     const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
-    showValue(text,
-              (usesOtherRows ? CodeLookup(list, source.rowsForText(text).rows) : candidates).find(text, &unknownCodes));
+    showValue(
+        text,
+        (usesOtherRows ? CodeLookup(list, source.rowsForText(text).rows) : recordLookup).find(text, &unknownCodes));
     reportedValue = {text, selectedRecords};
 }
 
@@ -101,8 +102,8 @@ void SuggestDataInput::setSelectedItems(const QVariantList &rows)
 void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
 {
     // If the text is the same, because only its records have arrived, the cursor must not move.
-    const bool replacesText = isTyped || text != edit->text();
-    isTyped = isCommittedByEnter = false;
+    const bool replacesText = hasUncommittedText || text != edit->text();
+    hasUncommittedText = isCommittedByEnter = false;
     lastValidValue = {text, rows};
     lastSearchText = text;
     searchTimer.stop();
@@ -117,21 +118,21 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
         list.translate(
             text, {this, latestTranslationRequest([this](const QString &name) { textInput->setDescription(name); })});
     setSelectedItems(rows);
-    if (list.acceptsMultipleCodes || list.isForPosting)
+    if (list.acceptsMultipleCodes || list.isForMoneyPosting)
         resetListSelection();
     finishValidation(true);
 }
 
 QString SuggestDataInput::displayText(const QString &codes) const
 {
-    const auto descriptions = list.hidesCode ? joinDescriptions(list, candidates.find(codes, nullptr)) : QString();
+    const auto descriptions = list.hidesCode ? joinDescriptions(list, recordLookup.find(codes, nullptr)) : QString();
     return descriptions.isEmpty() ? codes : descriptions;
 }
 
 void SuggestDataInput::resetListSelection()
 {
     if (grid && !isDropDownOpen())
-        grid->highlightMatch(text(), isTyped);
+        grid->highlightMatch(text(), hasUncommittedText);
 }
 
 void SuggestDataInput::finishValidation(bool isValid)
@@ -149,9 +150,9 @@ void SuggestDataInput::finishFetching()
         Q_EMIT validated(true);
 }
 
-void SuggestDataInput::showInvalidCode(const QString &typed)
+void SuggestDataInput::showInvalidCodeError(const QString &typed)
 {
-    if (auto *form = StepContainer::of(this); form && !isVisible())
+    if (auto *form = StepContainer::findContaining(this); form && !isVisible())
         form->showStepOf(this);
     rejectField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
 }
@@ -162,39 +163,40 @@ void SuggestDataInput::notifyChanged()
     if (newValue == reportedValue)
         return;
     reportedValue = newValue;
-    const ActionScope change({}, createSubmitDelayToken(this));
+    const ActionCallScope change({}, createSubmitDelayToken(this));
     Q_EMIT changed();
 }
 
 void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 {
-    const bool areSame = loadedForText && candidates.topLevelRows() == rows.rows;
-    loadedForText = requestedText.value_or(text());
+    const bool areSame = searchTextOfRecords && recordLookup.topLevelRows() == rows.rows;
+    searchTextOfRecords = requestedText.value_or(text());
     finishFetching();
     if (!areSame) {
-        candidates = CodeLookup(list, rows.rows);
+        recordLookup = CodeLookup(list, rows.rows);
         if (grid)
-            grid->setSuggestedRecords(candidates);
+            grid->setSuggestedRecords(recordLookup);
     }
     updateListVisibility();
     if (isValidating) {
-        if (!commitTypedCode() && inputPause) {
+        if (!commitTypedCode() && inputPauseToken) {
             TypeAhead::discardQueuedInput();
             edit->setFocus(Qt::PopupFocusReason);
         }
-    } else if (!areSame && !isTyped && !text().isEmpty() && (selectedRecords.isEmpty() || !source.dependsOnText))
+    } else if (!areSame && !hasUncommittedText && !text().isEmpty() &&
+               (selectedRecords.isEmpty() || !source.dependsOnText))
         setText(text());
-    inputPause.reset();
+    inputPauseToken.reset();
 }
 
 void SuggestDataInput::invalidateSuggestedRecords()
 {
     latestRequest.discardPending();
     finishFetching();
-    loadedForText.reset();
-    candidates = CodeLookup(list);
+    searchTextOfRecords.reset();
+    recordLookup = CodeLookup(list);
     if (grid)
-        grid->setSuggestedRecords(candidates, false);
+        grid->setSuggestedRecords(recordLookup, false);
     if (isDropDownOpen() || isValidating) // a typed code is waiting for these records
         fetchRows();
 }
@@ -206,7 +208,7 @@ void SuggestDataInput::fetchRows()
     const auto searchText = text().trimmed(); // pasted text may contain blanks
     if (source.rowsForText)
         // If the user hasn't typed anything, the list shows all records.
-        setSuggestedRecords(source.rowsForText(isTyped ? searchText : QString()));
+        setSuggestedRecords(source.rowsForText(hasUncommittedText ? searchText : QString()));
     if (!source.fetch)
         return;
     requestedText = text();
@@ -215,14 +217,14 @@ void SuggestDataInput::fetchRows()
             setSuggestedRecords(*rows);
             // The server returns nothing if the search text is empty, so the list would be useless.
             if (list.isServerSearch && !list.createFilterControls && text().isEmpty() &&
-                candidates.topLevelRows().isEmpty())
+                recordLookup.topLevelRows().isEmpty())
                 closeDropDown();
             return;
         }
         finishFetching();
-        if (inputPause)
+        if (inputPauseToken)
             TypeAhead::discardQueuedInput();
-        inputPause.reset();
+        inputPauseToken.reset();
         // The request has failed, so the typed code can't be validated. It is accepted without a description.
         if (isValidating) {
             finishValidation(true);
@@ -230,24 +232,24 @@ void SuggestDataInput::fetchRows()
             notifyChanged();
         }
     });
-    const BackgroundScope background({this, [this, handleReply](const Fault &fault) {
-                                          // Closes the list, because an empty one would look as if there were no
-                                          // records. When the user opens it again, the records are fetched again.
-                                          if (isDropDownOpen() && !list.acceptsAnyText) {
-                                              closeDropDown();
-                                              // The lock window already shows this error.
-                                              if (fault.kind != Fault::NoSession)
-                                                  showFieldHint(this, fault.faultString);
-                                          }
-                                          handleReply(std::nullopt);
-                                      }});
+    const BackgroundCallScope background({this, [this, handleReply](const Fault &fault) {
+                                              // Closes the list, because an empty one would look as if there were no
+                                              // records. When the user opens it again, the records are fetched again.
+                                              if (isDropDownOpen() && !list.acceptsAnyText) {
+                                                  closeDropDown();
+                                                  // The lock window already shows this error.
+                                                  if (fault.kind != Fault::NoSession)
+                                                      showFieldHint(this, fault.faultString);
+                                              }
+                                              handleReply(std::nullopt);
+                                          }});
     source.fetch(searchText, {this, [handleReply](const SuggestedRecords &rows) { handleReply(std::optional(rows)); }});
 }
 
 // Whether the loaded records belong to the current text.
 bool SuggestDataInput::hasRowsForCurrentText() const
 {
-    return loadedForText && (!source.dependsOnText || loadedForText == text());
+    return searchTextOfRecords && (!source.dependsOnText || searchTextOfRecords == text());
 }
 
 void SuggestDataInput::search(const QString &text)
@@ -266,8 +268,8 @@ void SuggestDataInput::search(const QString &text)
 
 void SuggestDataInput::updateSuggestions()
 {
-    panel()->highlightMatch(text(), isTyped);
-    if (isTyped && hasRowsForCurrentText() && !areRowsOutdated) {
+    panel()->highlightMatch(text(), hasUncommittedText);
+    if (hasUncommittedText && hasRowsForCurrentText() && !areRowsOutdated) {
         // The pending request is for another text.
         if (source.dependsOnText) {
             latestRequest.discardPending();
@@ -275,9 +277,9 @@ void SuggestDataInput::updateSuggestions()
         }
         return;
     }
-    if (isTyped && requestedText && !source.dependsOnText)
+    if (hasUncommittedText && requestedText && !source.dependsOnText)
         return; // the whole list is already being fetched
-    if (isTyped && delay > 0 && source.fetch)
+    if (hasUncommittedText && delay > 0 && source.fetch)
         searchTimer.start(delay);
     else
         fetchRows();
@@ -285,9 +287,9 @@ void SuggestDataInput::updateSuggestions()
 
 void SuggestDataInput::updateListVisibility()
 {
-    if (!list.acceptsAnyText || !isTyped || !edit->hasFocus() || !hasRowsForCurrentText())
+    if (!list.acceptsAnyText || !hasUncommittedText || !edit->hasFocus() || !hasRowsForCurrentText())
         return;
-    const bool hasRows = !candidates.topLevelRows().isEmpty();
+    const bool hasRows = !recordLookup.topLevelRows().isEmpty();
     if (hasRows != isDropDownOpen())
         hasRows ? openDropDown(DropDown::Automatic) : closeDropDown();
 }
@@ -297,7 +299,7 @@ void SuggestDataInput::fillDropDown()
     if (preOpenWndFunction)
         runCatchingErrors(preOpenWndFunction);
     lastSearchText = text();
-    if (isTyped)
+    if (hasUncommittedText)
         panel()->highlightMatch(lastValidValue.first, false); // opens only the category of this code
     updateSuggestions();
 }
@@ -305,7 +307,7 @@ void SuggestDataInput::fillDropDown()
 void SuggestDataInput::commitText()
 {
     commitTypedCode();
-    inputPause.reset();
+    inputPauseToken.reset();
 }
 
 bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
@@ -322,19 +324,20 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     };
     const bool isNavigation = isDropDownOpen() && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool isTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
-    const bool leavesField = holdsFocusUntilLoaded && isTyped && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
+    const bool leavesField =
+        holdsFocusUntilLoaded && hasUncommittedText && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
     // The records of a previous search are sufficient if they contain the typed code.
     const bool needsRecords =
-        !hasRowsForCurrentText() || (leavesField && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
+        !hasRowsForCurrentText() || (leavesField && !text().isEmpty() && recordLookup.find(text(), nullptr).isEmpty());
     if ((isNavigation || leavesField) && needsRecords && (requestedText || searchTimer.isActive())) {
-        inputPause = TypeAhead::pauseInput(this, *key);
+        inputPauseToken = TypeAhead::pauseInput(this, *key);
         isCommittedByEnter = leavesField && !isTab;
         return true;
     }
     // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
     // the list stays open. The keys that they have typed for the next field are discarded.
     if (std::exchange(isCommittedByEnter, false) && leavesField && list.isServerSearch && isDropDownOpen() &&
-        candidates.topLevelRows().size() > 1 && candidates.find(text(), nullptr).isEmpty()) {
+        recordLookup.topLevelRows().size() > 1 && recordLookup.find(text(), nullptr).isEmpty()) {
         TypeAhead::discardQueuedInput();
         return true;
     }
@@ -362,23 +365,24 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
     // room whose number begins with it.
     const auto typedCode = text().trimmed();
-    const bool mayBePartial = isTyped && hasSuggestion && !hasUserSelection && !candidates.find(typedCode).isValid();
+    const bool mayBePartial =
+        hasUncommittedText && hasSuggestion && !hasUserSelection && !recordLookup.find(typedCode).isValid();
     if (mayBePartial && list.checkCodeExists && lastExistenceCheck.first != typedCode) {
-        inputPause = TypeAhead::pauseInput(this, *key);
+        inputPauseToken = TypeAhead::pauseInput(this, *key);
         list.checkCodeExists(typedCode, {this, [this, typedCode](bool exists) {
                                              lastExistenceCheck = {typedCode, exists};
-                                             inputPause.reset();
+                                             inputPauseToken.reset();
                                          }});
         return true;
     }
     const bool isCompleteCode =
         mayBePartial && (list.checkCodeExists ? std::exchange(lastExistenceCheck, {}).second
-                                              : isKnownCode(list, typedCode, panel()->selectedItems().first()));
+                                              : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first()));
     closeDropDown();
-    if (hasUserSelection || (isTyped && hasSuggestion && !isCompleteCode))
+    if (hasUserSelection || (hasUncommittedText && hasSuggestion && !isCompleteCode))
         acceptSelection();
     // The same key press may also press the default button of the dialog, so the code has to be accepted first.
-    isCommittedByEnter = isTyped;
+    isCommittedByEnter = hasUncommittedText;
     return !commitTypedCode();
 }
 
@@ -391,11 +395,11 @@ void SuggestDataInput::acceptSelection()
     // has deleted them from the text.
     QStringList codes, typed;
     if (list.acceptsMultipleCodes) {
-        candidates.find(lastValidValue.first, &codes);
-        candidates.find(text(), &typed);
+        recordLookup.find(lastValidValue.first, &codes);
+        recordLookup.find(text(), &typed);
         codes.removeIf([&](const QString &code) { return !typed.contains(code); });
     }
-    keptUnlistedCodes = codes.join(u',');
+    previousUnlistedCodes = codes.join(u',');
     if (!rows.isEmpty())
         codes.prepend(joinCodes(list, rows));
     unknownCodes.clear();
@@ -404,14 +408,14 @@ void SuggestDataInput::acceptSelection()
     notifyChanged();
 }
 
-bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
+bool SuggestDataInput::commitBeforeShortcut(const QKeyEvent &command)
 {
     // Function keys don't save the form, so the code needn't be accepted.
     if (command.key() >= Qt::Key_Escape && command.key() != Qt::Key_Return)
         return true;
     const bool isValid = commitTypedCode();
     if (isValidating)
-        inputPause = TypeAhead::pauseInput(this, command);
+        inputPauseToken = TypeAhead::pauseInput(this, command);
     else if (!isValid && !focusFirstInvalidField(this))
         edit->setFocus(Qt::PopupFocusReason);
     return isValid && !isValidating;
@@ -425,14 +429,14 @@ bool SuggestDataInput::commitTypedCode()
         acceptSelection();
     // The user has clicked a category, such as bank cards, or moved to a row without accepting it. They don't want the
     // previous code, such as cash, any more.
-    if (const auto row = isTyped || !grid ? QVariant() : grid->unconfirmedRow(text()); row.isValid()) {
+    if (const auto row = hasUncommittedText || !grid ? QVariant() : grid->unconfirmedRow(text()); row.isValid()) {
         const bool isCategory = !value(row, "children").toList().isEmpty();
         clearValue();
         rejectFieldAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
                                           Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
         return false;
     }
-    if (!isTyped)
+    if (!hasUncommittedText)
         return true;
     auto typedText = text().trimmed();
     unknownCodes.clear();
@@ -441,24 +445,25 @@ bool SuggestDataInput::commitTypedCode()
         grid->highlightMatch(typedText, true);
     if (typedText == lastValidValue.first) {
         clearFieldError(this); // the user has corrected a rejected code
-        const auto currentRows =
-            candidates.find(typedText, nullptr); // the records may have been fetched again since the code was validated
+        const auto currentRows = recordLookup.find(
+            typedText, nullptr); // the records may have been fetched again since the code was validated
         showValue(typedText, currentRows.isEmpty() ? lastValidValue.second : currentRows);
         notifyChanged();
         return true;
     }
-    auto rows = candidates.find(typedText, &unknownCodes);
+    auto rows = recordLookup.find(typedText, &unknownCodes);
     // If the search has found only one record, it is accepted if the user has already seen it, or has pressed Enter to
     // get it. Otherwise, a click on a button right after typing could charge an account that the user has never seen.
     if ((isCommittedByEnter || (acceptsSingleMatch && !isValidating)) && !typedText.isEmpty() && list.isServerSearch &&
-        rows.isEmpty() && hasRowsForCurrentText() && candidates.topLevelRows().size() == 1) {
-        rows = candidates.topLevelRows();
+        rows.isEmpty() && hasRowsForCurrentText() && recordLookup.topLevelRows().size() == 1) {
+        rows = recordLookup.topLevelRows();
         unknownCodes.clear();
     }
     // The user may also type the full description instead of the code, such as the name of a company. Records that the
     // server has searched, such as guests, have to be selected.
     const bool acceptsDescription = !list.isServerSearch || list.translate;
-    if (const auto record = rows.isEmpty() && acceptsDescription ? candidates.findByDescription(typedText) : QVariant();
+    if (const auto record =
+            rows.isEmpty() && acceptsDescription ? recordLookup.findByDescription(typedText) : QVariant();
         record.isValid()) {
         rows = {record};
         typedText = joinCodes(list, rows);
@@ -477,11 +482,11 @@ bool SuggestDataInput::commitTypedCode()
     bool isNumber;
     typedText.toDouble(&isNumber);
     const bool mayBeCode = isNumber || !list.hidesCode || typedText.isEmpty();
-    if (list.acceptsUnlisted && mayBeCode) {
+    if (list.acceptsUnlistedCodes && mayBeCode) {
         // Codes that are in the list get the same upper and lower case letters as there.
         auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
         for (auto &code : codes)
-            if (const auto row = candidates.find(code.trimmed()); row.isValid())
+            if (const auto row = recordLookup.find(code.trimmed()); row.isValid())
                 code = joinCodes(list, {row});
         unknownCodes.clear();
         showValue(codes.join(u','), rows);
@@ -493,9 +498,9 @@ bool SuggestDataInput::commitTypedCode()
         finishValidation(revertsSilently);
     if (!rejected.isEmpty() && rows.isEmpty()) {
         // Restores the last valid code. Its records may have been fetched after it was set.
-        const auto [code, records] = list.isForPosting ? TextAndRecords() : lastValidValue;
+        const auto [code, records] = list.isForMoneyPosting ? TextAndRecords() : lastValidValue;
         unknownCodes.clear();
-        showValue(code, records.isEmpty() ? candidates.find(code, nullptr) : records);
+        showValue(code, records.isEmpty() ? recordLookup.find(code, nullptr) : records);
         if (isDropDownOpen())
             updateSuggestions(); // shows the restored code in the list
     } else {

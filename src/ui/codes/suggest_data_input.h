@@ -82,7 +82,7 @@ SuggestSource createServerListSource(const QString &list, const QString &conditi
 //
 // If the typed text is itself a code, Enter accepts that code rather than the highlighted row. A code that isn't in the
 // list is rejected when the focus leaves the field, and the last valid code is restored, except in fields for money
-// (see CodeListDefinition::isForPosting). If the records are still being fetched, the code is validated when they
+// (see CodeListDefinition::isForMoneyPosting). If the records are still being fetched, the code is validated when they
 // arrive.
 class SuggestDataInput : public DropField
 {
@@ -112,19 +112,22 @@ public:
     // Whether the text is empty, a code of the list, or allowed by the list's options.
     bool isValidCode() const
     {
-        return list.acceptsAnyText || list.acceptsUnlisted || text().isEmpty() || text() == keptUnlistedCodes ||
-               !selectedItems().isEmpty() || !translate().isEmpty();
+        return list.acceptsAnyText || list.acceptsUnlistedCodes || text().isEmpty() ||
+               text() == previousUnlistedCodes || !selectedItems().isEmpty() || !translate().isEmpty();
     }
 
     void setSuggestedRecords(const SuggestedRecords &rows);
     // Discards the records, because something that they depend on has changed. If the list is open, they are fetched
     // again at once, otherwise when they are needed.
     void invalidateSuggestedRecords();
-    QVariantList suggestDatas() const { return candidates.topLevelRows(); }
+    QVariantList suggestDatas() const { return recordLookup.topLevelRows(); }
 
     // Returns the record whose code is in the field, even if the user hasn't finished typing.
     QVariant selectedItem() const { return selectedItems().value(0); }
-    QVariantList selectedItems() const { return isTyped ? candidates.find(text(), nullptr) : selectedRecords; }
+    QVariantList selectedItems() const
+    {
+        return hasUncommittedText ? recordLookup.find(text(), nullptr) : selectedRecords;
+    }
     template <IsRecord T>
     T selectedItem() const
     {
@@ -142,11 +145,11 @@ public:
     // validated() before saving.
     bool isValidationPending() const override
     {
-        return isValidating || (requestedText && !isTyped && !text().isEmpty() && selectedRecords.isEmpty());
+        return isValidating || (requestedText && !hasUncommittedText && !text().isEmpty() && selectedRecords.isEmpty());
     }
     // Shows the error for the code `typed`. For codes that turn out to be invalid only when the user is already in
     // another field.
-    void showInvalidCode(const QString &typed);
+    void showInvalidCodeError(const QString &typed);
 
 Q_SIGNALS:
     void validated(bool isValid);
@@ -160,7 +163,7 @@ protected:
     QWidget *createDropDownPanel() override { return panel(); }
     void fillDropDown() override;
     bool handleKeyPress(QKeyEvent *key) override;
-    bool commitBeforeCommand(const QKeyEvent &command) override;
+    bool commitBeforeShortcut(const QKeyEvent &command) override;
     void commitText() override;
     void clearValue() override;
     void handleClosedByEscape() override { resetListSelection(); }
@@ -183,7 +186,7 @@ private:
 
     const CodeListDefinition list;
     const SuggestSource source;
-    CodeLookup candidates;
+    CodeLookup recordLookup;
     SuggestDataGrid *grid = nullptr;
     QTimer searchTimer;
     StaleReplyFilter latestRequest, latestTranslationRequest;
@@ -192,13 +195,13 @@ private:
     TextAndRecords lastValidValue;                           // the value that is restored when a code is rejected
     QString lastSearchText;                                  // the text of the last search
     std::optional<QString> requestedText{};                  // the text of the pending request
-    std::optional<QString> loadedForText{};                  // the text for which the records were fetched
+    std::optional<QString> searchTextOfRecords{};            // the text for which the records were fetched
     QVariantList selectedRecords;
     QStringList unknownCodes;
-    QString keptUnlistedCodes;                   // codes that were in the field before, but aren't in the list any more
+    QString previousUnlistedCodes;               // codes that were in the field before, but aren't in the list any more
     std::pair<QString, bool> lastExistenceCheck; // an unlisted text, and whether the server knows the code
-    std::shared_ptr<void> inputPause;            // while set, keys are queued because the records haven't arrived
-    bool isTyped = false;                        // the text was edited since the last validation
+    std::shared_ptr<void> inputPauseToken;       // while set, keys are queued because the records haven't arrived
+    bool hasUncommittedText = false;             // the text was edited since the last validation
     bool isValidating = false;                   // the typed code will be validated when its records arrive
     bool isCommittedByEnter = false;             // the user has pressed Enter, so a single match is accepted
     bool areRowsOutdated = false;                // the code tables have changed since the records were fetched

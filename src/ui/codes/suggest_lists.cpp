@@ -69,9 +69,9 @@ QWidget *createFilterBar(const QList<QWidget *> &controls)
     return bar;
 }
 
-using MatchesFloor = bool (*)(const QVariant &room, const QString &typed);
+using FloorMatcher = bool (*)(const QVariant &room, const QString &typed);
 
-QWidget *createRoomFilterBar(SuggestDataGrid *panel, MatchesFloor matchesFloor)
+QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
 {
     auto *floor = new QLineEdit;
     setPlaceholder(floor, "floor");
@@ -104,7 +104,7 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, MatchesFloor matchesFloor)
 
 namespace SuggestLists {
 
-QVariant hourRateText(const QVariant &row)
+QVariant priceAndHoursText(const QVariant &row)
 {
     return value(row, "baseRate").toString() + QLatin1String(" / ") + value(row, "baseHour").toString();
 }
@@ -139,7 +139,7 @@ QVariant availableBalanceOrVisits(const QVariant &row)
 
 void fetchActivityName(const QString &code, const Callback<QString> &name)
 {
-    const BackgroundScope background({name, [name](const Fault &) { name({}); }});
+    const BackgroundCallScope background({name, [name](const Fault &) { name({}); }});
     MarketActivityFacadeService::findMktactByCode({}, code,
                                                   {name, [name](const std::optional<MarketActivity> &activity) {
                                                        name(activity ? activity->descript : QString());
@@ -151,7 +151,7 @@ void fetchRoomExists(const QString &code, const Callback<bool> &answer)
     // If the server doesn't reply in time, assumes that the room exists. Otherwise, the typed number would be replaced
     // by that of another room.
     const auto reply = withTimeout(3000, answer, true);
-    const BackgroundScope background({answer, [reply](const Fault &) { reply(true); }});
+    const BackgroundCallScope background({answer, [reply](const Fault &) { reply(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
         code, {}, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});
 }

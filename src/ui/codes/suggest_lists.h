@@ -8,8 +8,8 @@ class SuggestCallback;
 // screen:
 //     constexpr CodeListDefinition SuggestCountry{.match = {"descriptEn"}};
 namespace SuggestLists {
-QVariant hourRateText(const QVariant &row); // returns the price and the hours, such as "88 / 4"
-QVariant roomState(const QVariant &row);    // returns whether the room is clean or dirty, vacant or occupied
+QVariant priceAndHoursText(const QVariant &row); // returns the price and the hours, such as "88 / 4"
+QVariant roomState(const QVariant &row);         // returns whether the room is clean or dirty, vacant or occupied
 QVariant charge(const QVariant &row);
 QVariant price(const QVariant &row);
 QVariant accountBalance(const QVariant &row); // returns payments minus charges
@@ -31,7 +31,7 @@ inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"
 inline constexpr CodeListDefinition SuggestCodeDescript{}, SuggestCodeBase{},
     SuggestRsvType{.allCodesSource = "code_rsv_type"}, SuggestCmsCode{.allCodesSource = "code_cms"},
     SuggestDescReason{.allCodesSource = "CodeReason"};
-inline constexpr CodeListDefinition transactionCodeListDefinition{.isForPosting = true};
+inline constexpr CodeListDefinition transactionCodeListDefinition{.isForMoneyPosting = true};
 inline constexpr CodeListDefinition SuggestMultCodeDescript{.acceptsMultipleCodes = true},
     SuggestMultRoomType{.acceptsMultipleCodes = true};
 // A list of room types with the number of rooms that are free on every night of the stay.
@@ -52,18 +52,18 @@ inline constexpr CodeListDefinition SuggestRateCodeWithCompany{
 inline constexpr CodeListDefinition SuggestHourRateCode{
     .columns = {{SuggestLists::code,
                  SuggestLists::descript,
-                 {"baseRate", "hour_rate", 110, SuggestLists::hourRateText},
+                 {"baseRate", "hour_rate", 110, SuggestLists::priceAndHoursText},
                  {"market", "market", 80}}},
     .allCodesSource = "rate_code"};
 inline constexpr CodeListDefinition SuggestHourRmType{
     .key = "rmtype",
     .columns = {{{"rmtype", "room_type", 90},
                  SuggestLists::descript,
-                 {"baseRate", "hour_rate", 110, SuggestLists::hourRateText}}},
+                 {"baseRate", "hour_rate", 110, SuggestLists::priceAndHoursText}}},
     .allCodesSource = "RoomType"};
 inline constexpr CodeListDefinition SuggestSalesActivity{.descript = "descript",
                                                          .searchedFields = {"descript"},
-                                                         .alwaysAcceptsNames = true,
+                                                         .acceptsNamesWithoutNameColumn = true,
                                                          .translate = SuggestLists::fetchActivityName};
 
 // A list of rooms. Only their numbers are searched, not their descriptions.
@@ -105,11 +105,11 @@ inline constexpr CodeListDefinition SuggestGuestProfie{.key = "id",
 // Lists of accounts, and of articles that can be charged to them.
 inline constexpr CodeListDefinition articleListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}},
-    .isForPosting = true};
+    .isForMoneyPosting = true};
 inline constexpr CodeListDefinition SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
-    .alwaysAcceptsNames = true,
+    .acceptsNamesWithoutNameColumn = true,
     .hidesCode = true};
 inline constexpr CodeListDefinition SuggestCodeDescriptSta{
     .key = "accnt",
@@ -122,7 +122,7 @@ inline constexpr CodeListDefinition SuggestCodeDescriptSta{
     .hidesCode = true};
 // Lists of payment codes, grouped by category.
 inline constexpr CodeListDefinition SuggestAdvancedPayMent{
-    .hasCategories = true, .isForPosting = true, .allCodesSource = "CodeTransaction"};
+    .hasCategories = true, .isForMoneyPosting = true, .allCodesSource = "CodeTransaction"};
 inline constexpr CodeListDefinition SuggestSingleTree{.hasCategories = true, .needsOkButton = true};
 
 inline constexpr CodeListDefinition SuggestMultWorkStations{

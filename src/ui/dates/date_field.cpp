@@ -17,7 +17,7 @@ MaskedDateField::MaskedDateField(const QString &format, const DropDownPolicy &po
     // Lets the button use the margin of the frame. Otherwise, a digit of the date might be cut off.
     input->setTextMargins(0, 0, -Theme::size(Theme::Gap), 0);
     connect(input, &QLineEdit::textEdited, this, [this] {
-        isEdited = true;
+        hasUncommittedText = true;
         clearFieldError(this);
         if (isDropDownOpen())
             showDateInDropDown(selectedDate());
@@ -26,7 +26,7 @@ MaskedDateField::MaskedDateField(const QString &format, const DropDownPolicy &po
 
 QDateTime MaskedDateField::parseTypedDate() const
 {
-    const auto text = input->completedText();
+    const auto text = input->textIfTypingFinished();
     if (parseFunction)
         return parseFunction(value, text, formatString());
     const auto date = input->mask().parseDate(text, value);
@@ -48,14 +48,14 @@ bool MaskedDateField::isCleared() const
 
 QDateTime MaskedDateField::selectedDate() const
 {
-    const auto date = isEdited ? parseTypedDate() : value;
+    const auto date = hasUncommittedText ? parseTypedDate() : value;
     return date.isValid() || isCleared() ? date : value;
 }
 
 QString MaskedDateField::fault() const
 {
     const bool isTextValid =
-        !isEdited || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
+        !hasUncommittedText || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
     return isTextValid ? QString() : Language::text("Invalid_date_validate");
 }
 
@@ -69,10 +69,10 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
         value = newValue;
         return;
     }
-    const bool isUnchanged = !isEdited && newValue == value;
-    isEdited = false;
+    const bool isUnchanged = !hasUncommittedText && newValue == value;
+    hasUncommittedText = false;
     value = newValue;
-    previousValue = {};
+    valueBeforeInvalidText = {};
     const auto previousText = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().formatDate(value));
     // If the text hasn't changed, the error stays, because the user hasn't corrected the text. For example, a time
@@ -96,8 +96,8 @@ void MaskedDateField::applyUserValue(const QDateTime &date)
 bool MaskedDateField::commitTypedDate(bool isLeaving)
 {
     const bool isTyped = input->isTyping();
-    input->completeTyping();
-    if (!isEdited) {
+    input->finishTyping();
+    if (!hasUncommittedText) {
         if (isTyped) // the user has typed the current value again, which corrects an error
             clearFieldError(this);
         return true;
@@ -111,16 +111,16 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
         return false;
     }
     // If the field is already empty because of an invalid text, the last valid value is used.
-    const auto lastValidValue = value.isValid() ? value : previousValue;
+    const auto lastValidValue = value.isValid() ? value : valueBeforeInvalidText;
     applyUserValue(date);
     if (isValid)
         return true;
-    previousValue = lastValidValue;
+    valueBeforeInvalidText = lastValidValue;
     rejectFieldAfterLeaving(this, Language::text("Invalid_date_validate"), [this] {
-        if (!previousValue.isValid())
+        if (!valueBeforeInvalidText.isValid())
             return Language::text("Invalid_date_validate");
         // Restores the last valid date; otherwise the next save would store an empty one.
-        applyUserValue(QDateTime(previousValue));
+        applyUserValue(QDateTime(valueBeforeInvalidText));
         return Language::text("date_is_former");
     });
     return false;
@@ -146,7 +146,7 @@ void MaskedDateField::setFormatFunction(const std::function<QString(const QDateT
 // the number of nights, are already updated.
 void MaskedDateField::fillDropDown()
 {
-    if (isEdited && parseTypedDate().isValid())
+    if (hasUncommittedText && parseTypedDate().isValid())
         commitTypedDate(false);
     showDateInDropDown(selectedDate());
 }
@@ -165,7 +165,7 @@ bool MaskedDateField::handleKeyPress(QKeyEvent *event)
     return selectedByKey.has_value();
 }
 
-CalendarField::CalendarField(QWidget *parent, DropDownPolicy::Button button)
+CalendarField::CalendarField(QWidget *parent, DropDownPolicy::ButtonAction button)
     : MaskedDateField("YYYY-MM-DD", {.icon = "calendar", .button = button, .avoidsCoveringFields = true}, parent)
 {}
 

@@ -46,7 +46,7 @@ protected:
 
     bool handleKeyPress(QKeyEvent *event) override;
     void fillDropDown() override;
-    bool commitBeforeCommand(const QKeyEvent &) override { return commitTypedDate(false); }
+    bool commitBeforeShortcut(const QKeyEvent &) override { return commitTypedDate(false); }
     void commitText() override { commitTypedDate(true); }
 
     // Shows the date in the calendar or clock. Must not emit signals.
@@ -67,8 +67,8 @@ private:
     const QString defaultFormat;
     std::function<QString(const QDateTime &date)> labelFunction;
     QDateTime value;
-    QDateTime previousValue; // the last valid value, if the field is empty because its text was invalid
-    bool isEdited = false;
+    QDateTime valueBeforeInvalidText; // the last valid value, if the field is empty because its text was invalid
+    bool hasUncommittedText = false;
 };
 
 class CalendarField : public MaskedDateField
@@ -76,7 +76,7 @@ class CalendarField : public MaskedDateField
     Q_OBJECT
 
 protected:
-    explicit CalendarField(QWidget *parent, DropDownPolicy::Button button = DropDownPolicy::Toggles);
+    explicit CalendarField(QWidget *parent, DropDownPolicy::ButtonAction button = DropDownPolicy::Toggles);
     virtual CalendarPad *makeCalendarPad() = 0;
     CalendarPad *calendarPad = nullptr;
 

@@ -134,8 +134,8 @@ DateTimeField::DateTimeField(QWidget *parent)
 {
     Row{noMargin, {ddf, 3}, {tf, 2}}.attachTo(this);
     setFocusProxy(ddf);
-    connect(ddf, &DropField::changed, this, &DateTimeField::updateFromParts);
-    connect(tf, &DropField::changed, this, &DateTimeField::updateFromParts);
+    connect(ddf, &DropField::changed, this, &DateTimeField::combineDateAndTime);
+    connect(tf, &DropField::changed, this, &DateTimeField::combineDateAndTime);
 }
 
 QDateTime DateTimeField::selectedDate() const
@@ -174,7 +174,7 @@ DateTimeField::~DateTimeField()
 
 // Combines the date and the time. Doesn't write the result to a field that already has that value, because the field
 // may show an invalid text that has to stay.
-void DateTimeField::updateFromParts()
+void DateTimeField::combineDateAndTime()
 {
     const auto previousValue = std::exchange(value, scrubDateTimeValue(selectedDate()));
     if (ddf->selectedDate().date() != value.date())

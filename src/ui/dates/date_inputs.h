@@ -72,7 +72,7 @@ Q_SIGNALS:
     void changed(); // emitted only if the user has changed the value
 
 private:
-    void updateFromParts();
+    void combineDateAndTime();
 
     QDateTime value;
 };

@@ -112,17 +112,17 @@ std::pair<int, int> DateMask::numberLimits(const QString &text, DateParts::Part 
     }
 }
 
-void DateMask::setNumber(QString &text, const Segment &segment, int number) const
+void DateMask::replaceSegmentNumber(QString &text, const Segment &segment, int number) const
 {
     text.replace(segment.start, segment.size, QString::number(number).rightJustified(segment.size, u'0'));
 }
 
-void DateMask::reduceDayToMonth(QString &text) const
+void DateMask::limitDayToMonthLength(QString &text) const
 {
     const int lastDayOfMonth = numberLimits(text, DateParts::Day).second;
     for (const auto &segment : segments)
         if (segment.part == DateParts::Day && number(text, DateParts::Day) > lastDayOfMonth)
-            setNumber(text, segment, lastDayOfMonth);
+            replaceSegmentNumber(text, segment, lastDayOfMonth);
 }
 
 // Replaces the digit at the caret by a blank, because the user has typed an invalid one. If the old digit stayed,
@@ -136,12 +136,12 @@ TextWithCaret DateMask::clearDigitAtCaret(TextWithCaret state) const
 
 TextWithCaret DateMask::setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const
 {
-    setNumber(state.text, segment, digit);
+    replaceSegmentNumber(state.text, segment, digit);
     state.caret = nearestEditablePosition(segment.start + segment.size);
     // If the day doesn't exist in the new month, it is reduced. Otherwise, the user couldn't type 11 over 05-31,
     // because November 31 is invalid.
     if (segment.part == DateParts::Month)
-        reduceDayToMonth(state.text);
+        limitDayToMonthLength(state.text);
     return state;
 }
 
@@ -174,7 +174,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         return clearDigitAtCaret(state);
     writeDigit();
     if (segment->part == DateParts::Month)
-        reduceDayToMonth(state.text);
+        limitDayToMonthLength(state.text);
     return state;
 }
 
@@ -201,7 +201,7 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
     for (const auto &segment : segments)
         if (startsWithPart(DateParts::Hour) && segment.part == DateParts::Minute &&
             state.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
-            setNumber(state.text, segment, 0);
+            replaceSegmentNumber(state.text, segment, 0);
     const Segment *lastSegment = nullptr; // the part of the date, such as the month, whose first digit was typed last
     int afterSeparator = -1;
     // Whether the part is complete. That may already be the case after one digit: a month that begins with 4 can only
@@ -254,9 +254,9 @@ TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) con
         newNumber = std::clamp(newNumber, least, most);
     else if (newNumber < least || newNumber > most)
         newNumber = change > 0 ? least : most;
-    setNumber(state.text, *segment, newNumber);
+    replaceSegmentNumber(state.text, *segment, newNumber);
     if (segment->part == DateParts::Month)
-        reduceDayToMonth(state.text);
+        limitDayToMonthLength(state.text);
     state.caret = segment->start + segment->size - 1;
     return state;
 }

@@ -44,8 +44,8 @@ private:
     const Segment *segmentAt(int position) const;
     int number(const QString &text, DateParts::Part part) const;
     std::pair<int, int> numberLimits(const QString &text, DateParts::Part part) const;
-    void setNumber(QString &text, const Segment &segment, int number) const;
-    void reduceDayToMonth(QString &text) const;
+    void replaceSegmentNumber(QString &text, const Segment &segment, int number) const;
+    void limitDayToMonthLength(QString &text) const;
     TextWithCaret clearDigitAtCaret(TextWithCaret state) const;
     TextWithCaret setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const;
     TextWithCaret typeDigit(TextWithCaret state, int digit) const;

@@ -12,7 +12,7 @@
 
 namespace {
 
-int weekdayColumn(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
+int weekdayColumnIndex(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
 
 QDate firstOfMonth(QDate date) { return {date.year(), date.month(), 1}; }
 
@@ -40,7 +40,7 @@ bool CalendarSettings::isSelectable(QDate date) const
 QList<DateTimeCell> monthCells(QDate month, const CalendarSettings &rules, QDate selected)
 {
     const QDate first = firstOfMonth(month);
-    const int daysBeforeFirst = weekdayColumn(first, rules.firstDayOfWeek);
+    const int daysBeforeFirst = weekdayColumnIndex(first, rules.firstDayOfWeek);
     QDate date = first.addDays(-(daysBeforeFirst ? daysBeforeFirst : 7));
     QList<DateTimeCell> cells;
     for (int i = 0; i < 42; ++i, date = date.addDays(1)) {
@@ -57,7 +57,7 @@ QList<DateTimeCell> monthCells(QDate month, const CalendarSettings &rules, QDate
 QList<DateTimeCell> dayRangeCells(QDate start, int days, QDate selected)
 {
     QList<DateTimeCell> cells;
-    for (int i = weekdayColumn(start, 0); i > 0; --i)
+    for (int i = weekdayColumnIndex(start, 0); i > 0; --i)
         cells.append(DateTimeCell{.enabled = false});
     for (int i = 0; i < days; ++i) {
         const QDate date = start.addDays(i);
@@ -164,7 +164,7 @@ DatePad::DatePad(CalendarSettings *rules, QWidget *parent)
            {grid, 1}}
         .attachTo(this);
     showMonthOf({});
-    callOnLanguageChange(this, [this] { updateCells(); });
+    callNowAndOnLanguageChange(this, [this] { updateCells(); });
 }
 
 void DatePad::showMonthOf(QDate date)
@@ -232,7 +232,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
     : CalendarPad(parent)
 {
     Column{grid}.attachTo(this);
-    callOnLanguageChange(this, [this] {
+    callNowAndOnLanguageChange(this, [this] {
         grid->setHeaders(weekdayHeaders());
         updateCells();
     });

@@ -33,22 +33,22 @@ QSize DateTimeInput::sizeHint() const
             size.height()};
 }
 
-TextWithCaret DateTimeInput::completeText(const TextWithCaret &state) const
+TextWithCaret DateTimeInput::finishTypedText(const TextWithCaret &state) const
 {
     return continuesTyping(state) ? dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, true)
                                   : state;
 }
 
-void DateTimeInput::completeTyping()
+void DateTimeInput::finishTyping()
 {
     if (!isTyping())
         return;
-    auto completed = completeText(currentText());
+    auto completed = finishTypedText(currentText());
     lastTypedPosition = std::max(lastTypedPosition, completed.caret);
     if (completed.caret == completed.text.size()) // the next digit replaces the text from its beginning
         completed.caret = dateMask.nearestEditablePosition(0);
     typedSequence = {};
-    textAfterRejectedDigit = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
+    incompleteTextAfterRejection = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
     applyEdit(completed);
 }
 
@@ -73,14 +73,14 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         // The key has no function here, such as Shift, which the user presses to type a colon.
         if (dateMask.applyKey(state, key.key()) == state)
             return state;
-        const TextWithCaret completed{completeText(state).text, state.caret};
+        const TextWithCaret completed{finishTypedText(state).text, state.caret};
         typedSequence = {};
         return dateMask.applyKey(completed, key.key());
     }
     typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     const bool isRejected = typedSequence.resultingText.caret == typedSequence.resultingText.text.size() &&
                             typedSequence.resultingText.text.contains(dateMask.defaultCharacter);
-    if (isRejected && typedSequence.initialText == textAfterRejectedDigit) {
+    if (isRejected && typedSequence.initialText == incompleteTextAfterRejection) {
         typedSequence.initialText.caret = dateMask.nearestEditablePosition(0);
         typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }
@@ -89,21 +89,21 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
 
 void DateTimeInput::mousePressEvent(QMouseEvent *event)
 {
-    completeTyping();
+    finishTyping();
     EditMaskInput::mousePressEvent(event);
 }
 
 void DateTimeInput::focusOutEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        completeTyping();
+        finishTyping();
     EditMaskInput::focusOutEvent(event);
 }
 
 void DateTimeInput::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->matches(QKeySequence::SelectAll))
-        completeTyping();
+        finishTyping();
     const int from = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
     const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();

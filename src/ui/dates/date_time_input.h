@@ -21,9 +21,9 @@ public:
     bool isTyping() const { return continuesTyping(currentText()); }
     // Returns what the text means if the user has finished typing. For example, they have typed 2027-1 over 2026-12-31.
     // The text is then 2027-12-31, because the old 2 still follows the 1, but January was meant.
-    QString completedText() const { return completeText(currentText()).text; }
-    // Replaces the text by completedText(), because the user has finished typing.
-    void completeTyping();
+    QString textIfTypingFinished() const { return finishTypedText(currentText()).text; }
+    // Replaces the text by textIfTypingFinished(), because the user has finished typing.
+    void finishTyping();
 
     QSize sizeHint() const override;
 
@@ -46,11 +46,11 @@ private:
     {
         return !typedSequence.typed.isEmpty() && typedSequence.resultingText == state;
     }
-    TextWithCaret completeText(const TextWithCaret &state) const;
+    TextWithCaret finishTypedText(const TextWithCaret &state) const;
 
     DateMask dateMask;
     TypedSequence typedSequence;
     // A text whose last digit was rejected; the user may type only that digit again, or the whole text.
-    TextWithCaret textAfterRejectedDigit;
+    TextWithCaret incompleteTextAfterRejection;
     int lastTypedPosition = 0;
 };

@@ -12,8 +12,8 @@ WeekdayCheckBoxes::WeekdayCheckBoxes(QWidget *parent)
     Row row{noMargin};
     for (size_t day = 0; day < checkBoxes.size(); ++day) {
         checkBoxes[day] = new QCheckBox;
-        callOnLanguageChange(checkBoxes[day],
-                             [box = checkBoxes[day], day] { box->setText(weekdayHeaders()[int(day)]); });
+        callNowAndOnLanguageChange(checkBoxes[day],
+                                   [box = checkBoxes[day], day] { box->setText(weekdayHeaders()[int(day)]); });
         connect(checkBoxes[day], &QCheckBox::clicked, this, &WeekdayCheckBoxes::changed);
         row->addWidget(checkBoxes[day]);
     }

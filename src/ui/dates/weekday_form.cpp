@@ -21,7 +21,7 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &option
             options.hasCheckBoxes ? static_cast<QWidget *>(line.checkBox = new QCheckBox) : new QLabel;
         if (line.checkBox)
             line.checkBox->setChecked(true);
-        callOnLanguageChange(dayNameWidget, [dayNameWidget, day = line.day] {
+        callNowAndOnLanguageChange(dayNameWidget, [dayNameWidget, day = line.day] {
             dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(day));
         });
         line.date = new QLabel;
@@ -111,8 +111,8 @@ void WeekdayForm::setAvailableDays(const QList<QDate> &days)
         const bool isAvailable =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
         if (line.checkBox->isEnabled())
-            line.isCheckedByUser = line.checkBox->isChecked();
-        line.checkBox->setChecked(isAvailable && line.isCheckedByUser);
+            line.wasCheckedBeforeDisabling = line.checkBox->isChecked();
+        line.checkBox->setChecked(isAvailable && line.wasCheckedBeforeDisabling);
         line.checkBox->setEnabled(isAvailable);
     }
 }

@@ -59,7 +59,7 @@ private:
         QLabel *date = nullptr;
         QList<QByteArray> names{};
         QVariantList defaultValues{};
-        bool isCheckedByUser = true; // whether the user had checked the day before it was disabled
+        bool wasCheckedBeforeDisabling = true; // whether the user had checked the day before it was disabled
     };
     void showRecord(const QVariant &record);
     void resetToDefaults(const DayRow &line);

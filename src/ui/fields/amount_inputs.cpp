@@ -166,7 +166,7 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
                                                              const AmountFormat &format, QWidget *parent)
     : DropField(new NumericTextinput(format), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
     , input(static_cast<NumericTextinput *>(edit))
-    , list(new Grid({}, Density::Normal, this))
+    , list(new Grid({}, TableDensity::Normal, this))
 {
     list->setColumns(columns);
     int width = Theme::ScrollBar + 2;

@@ -28,7 +28,7 @@ ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
 {
     for (const auto &[value, text] : choices)
         addItem(text, value);
-    callOnLanguageChange(this, [this, choices] {
+    callNowAndOnLanguageChange(this, [this, choices] {
         for (int i = 0; i < choices.size(); ++i)
             setItemText(i, Language::text(choices[i].second));
     });

@@ -138,14 +138,14 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const bool isOpenKey = pressedKeys() == policy.openKey && button->isVisible();
         const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        isCommandRejected = !isOpenKey && (isAltShortcut || isFunctionKey) && !commitBeforeCommand(*key);
-        if (!isOpenKey && !isCommandRejected)
+        wasShortcutRejected = !isOpenKey && (isAltShortcut || isFunctionKey) && !commitBeforeShortcut(*key);
+        if (!isOpenKey && !wasShortcutRejected)
             return false;
         event->accept();
         return true;
     }
     case QEvent::KeyPress: {
-        if (std::exchange(isCommandRejected, false))
+        if (std::exchange(wasShortcutRejected, false))
             return true;
         auto *key = static_cast<QKeyEvent *>(event);
         const bool wasOpen = isDropDownOpen();
@@ -208,7 +208,7 @@ bool DropField::blockDefaultButtonIfInvalid(QWidget *pressed)
 {
     const auto *button = qobject_cast<QPushButton *>(pressed);
     if (!button || !button->isDefault() ||
-        commitBeforeCommand(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
+        commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
         return false;
     closeDropDown();
     new NextMousePressBlocker(pressed);
@@ -219,7 +219,7 @@ void DropField::closeAndCommit()
 {
     closeDropDown();
     commitText();
-    const ActionScope change({}, createSubmitDelayToken(this));
+    const ActionCallScope change({}, createSubmitDelayToken(this));
     Q_EMIT editingFinished();
 }
 

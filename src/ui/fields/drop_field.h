@@ -9,10 +9,10 @@ struct DropDownPolicy
 {
     // What a click on the button inside the field does. `Clears` clears the field if it has a value, and otherwise
     // opens or closes the panel.
-    enum Button { Toggles, Opens, Clears };
+    enum ButtonAction { Toggles, Opens, Clears };
 
     const char *icon = "down";
-    Button button = Toggles;
+    ButtonAction button = Toggles;
     QKeyCombination openKey = Qt::CTRL | Qt::Key_Down;
     QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // in addition to Esc
     bool showsButtonWhenTypingDisabled = true;        // shows the button even if the user can't type in the field
@@ -53,7 +53,7 @@ public:
     // Makes the typed text the value. Called when the user presses a shortcut or Enter while the focus is in the field,
     // because that may save the form. Returns false if the text is invalid or not validated yet; the shortcut is then
     // ignored.
-    virtual bool commitBeforeCommand(const QKeyEvent &) { return true; }
+    virtual bool commitBeforeShortcut(const QKeyEvent &) { return true; }
     // Whether the field has to wait for a reply before it knows whether its value is valid.
     virtual bool isValidationPending() const { return false; }
 
@@ -105,6 +105,6 @@ private:
     bool acceptsTyping = true;
     bool locked = false;
     bool isHandlingKeyPress = false;
-    bool isCommandRejected = false;
+    bool wasShortcutRejected = false;
     bool isFocusedByMouse = false;
 };

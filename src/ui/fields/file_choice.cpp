@@ -39,7 +39,7 @@ void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chos
     openFileDialog(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
 }
 
-QString safeName(const QString &name)
+QString safeFileName(const QString &name)
 {
     auto safe = name.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1).simplified();
     while (safe.startsWith(u'.') || safe.startsWith(u' '))
@@ -60,15 +60,14 @@ void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
             else
                 showToast(Language::text("comm_save_success"));
         },
-        safeName(QString(name).replace(forbidden, QStringLiteral("-"))));
+        safeFileName(QString(name).replace(forbidden, QStringLiteral("-"))));
 }
 
-void downLoadFile(QWidget *parent, const QString &fileId, const QString &name,
-                  const TransferHandlers<QString> &transfer)
+void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const TransferOptions<QString> &transfer)
 {
     openFileDialog(
         parent, QFileDialog::AnyFile, {},
-        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); }, safeName(name));
+        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); }, safeFileName(name));
 }
 
 } // namespace FileUtil

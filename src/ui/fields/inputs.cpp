@@ -114,7 +114,7 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         setModified(false);
         Q_EMIT entered(isTyped);
         const auto emitFieldLeft = [this, isTyped, token = isEdited ? createSubmitDelayToken(this) : nullptr] {
-            const ActionScope change({}, token);
+            const ActionCallScope change({}, token);
             // The user may already be typing in the next field. A window that opens now must ignore these keys. So the
             // code in fieldLeft() still belongs to the user's earlier action.
             const UserActionScope userActionScope(UserAction::current());

@@ -79,7 +79,7 @@ const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
     return modifiedEdit == lineEdits.end() ? nullptr : *modifiedEdit;
 }
 
-bool Control::canStoreValue(QVariant record, const QByteArray &name, const QWidget *control)
+bool Control::canFieldStoreControlValue(QVariant record, const QByteArray &name, const QWidget *control)
 {
     const auto sampleValue = toControlValue(control, 7);
     return setValue(record, name, sampleValue) && toControlValue(control, ::value(record, name)) == sampleValue;

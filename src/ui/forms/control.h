@@ -20,7 +20,7 @@ void setCurrentValue(QWidget *control, const QVariant &value);
 // Returns the line edit in which the user has typed since the program last set its text, or null.
 const QLineEdit *findModifiedLineEdit(const QWidget *control);
 // Whether the record's field `name` has a type that can store the values of this control.
-bool canStoreValue(QVariant record, const QByteArray &name, const QWidget *control);
+bool canFieldStoreControlValue(QVariant record, const QByteArray &name, const QWidget *control);
 // Calls `handler` when the user has changed the value and finished typing.
 void callWhenEdited(QWidget *control, QObject *owner, std::function<void()> handler);
 
@@ -30,7 +30,7 @@ QAbstractItemView *tableOfCellEditor(const QWidget *field);
 } // namespace Control
 
 // Makes a submit of the form wait for requests that a change of the field has triggered, such as a new price. Send them
-// in an ActionScope with the returned token. Requests that their replies trigger are included. A FieldTable does this
-// for its own fields.
-//     const ActionScope change({}, createSubmitDelayToken(field));
+// in an ActionCallScope with the returned token. Requests that their replies trigger are included. A FieldTable does
+// this for its own fields.
+//     const ActionCallScope change({}, createSubmitDelayToken(field));
 [[nodiscard]] std::shared_ptr<void> createSubmitDelayToken(const QWidget *field);

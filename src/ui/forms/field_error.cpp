@@ -117,7 +117,7 @@ public:
     }
     ~FieldError() override { delete tip; }
 
-    static FieldError *of(const QWidget *field)
+    static FieldError *findForField(const QWidget *field)
     {
         return field->findChild<FieldError *>({}, Qt::FindDirectChildrenOnly);
     }
@@ -208,7 +208,7 @@ static void clearErrors(QWidget *field, bool clearsAll)
 void clearFieldError(QWidget *field) { clearErrors(field, true); }
 void clearValueError(QWidget *field) { clearErrors(field, false); }
 
-static QPointer<QLabel> lastHint;
+static QPointer<QLabel> lastHintLabel;
 static QPointer<QWidget> hintedField;
 
 bool rejectField(QWidget *field, const QString &reason)
@@ -216,7 +216,7 @@ bool rejectField(QWidget *field, const QString &reason)
     TypeAhead::discardQueuedInput(field);
     if (hintedField == field || (hintedField && !Control::inputError(hintedField).isEmpty()))
         // The shown message repeats this error, or belongs to another field that will be rejected later.
-        delete lastHint;
+        delete lastHintLabel;
     clearFieldError(field);
     field->setFocus(); // the focus moves before the error is set, because leaving the previous field may clear it
     auto *error = new FieldError(field, reason, false);
@@ -235,8 +235,8 @@ void showFieldHint(QWidget *field, const QString &text)
 {
     if (text.isEmpty() && hintedField != field)
         return;
-    delete lastHint;
-    auto *error = FieldError::of(field);
+    delete lastHintLabel;
+    auto *error = FieldError::findForField(field);
     if (error && error->isAfterLeaving && !text.isEmpty())
         error->reason = text;
     if (text.isEmpty() || !field->isVisible())
@@ -248,10 +248,10 @@ void showFieldHint(QWidget *field, const QString &text)
         return;
     }
     hintedField = field;
-    lastHint = makeMessageLabel(field, text);
-    showMessageBeside(lastHint, field);
-    new FieldHintRemover(field, lastHint);
-    QTimer::singleShot(5000, lastHint, &QObject::deleteLater);
+    lastHintLabel = makeMessageLabel(field, text);
+    showMessageBeside(lastHintLabel, field);
+    new FieldHintRemover(field, lastHintLabel);
+    QTimer::singleShot(5000, lastHintLabel, &QObject::deleteLater);
 }
 
 void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore)
@@ -270,7 +270,7 @@ void markFieldInvalid(QWidget *field, const QString &reason)
 
 QString fieldError(const QWidget *field)
 {
-    const auto *error = FieldError::of(field);
+    const auto *error = FieldError::findForField(field);
     return error && error->isAfterLeaving ? error->reason : Control::inputError(field);
 }
 
@@ -305,20 +305,20 @@ bool focusFirstInvalidField(QWidget *part)
     if (!field)
         return false;
     auto reason = fieldError(field);
-    const auto *error = FieldError::of(field);
+    const auto *error = FieldError::findForField(field);
     const auto restore = error ? error->restoreFormerValue : nullptr;
     if (findParentStep(field) && !field->isVisible())
         // This may show the record again, so `restore` is called afterwards.
-        StepContainer::of(field)->showStepOf(field);
+        StepContainer::findContaining(field)->showStepOf(field);
     if (restore)
         reason = restore();
     rejectField(field, reason);
-    if (auto *shown = FieldError::of(field))
+    if (auto *shown = FieldError::findForField(field))
         shown->isFocusedAgain = true;
     return true;
 }
 
-bool checkFields(const QList<FieldCheck> &fields)
+bool rejectFirstInvalidField(const QList<FieldCheck> &fields)
 {
     for (const auto &[field, valid, reason] : fields) {
         if (!valid)

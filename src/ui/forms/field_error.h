@@ -47,5 +47,6 @@ struct FieldCheck
     QString reason;
 };
 // Rejects the first field that isn't valid:
-//     return checkFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0, "..."}});
-bool checkFields(const QList<FieldCheck> &fields);
+//     return rejectFirstInvalidField({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0,
+//     "..."}});
+bool rejectFirstInvalidField(const QList<FieldCheck> &fields);

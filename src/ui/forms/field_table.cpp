@@ -28,7 +28,7 @@ constexpr auto lockReasonsProperty = "locks";
 
 // Whether a range ends before it begins. It may begin and end on the same day, but not at the same time. If one of the
 // values is missing, the range is valid.
-bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
+bool isRangeReversed(const QVariant &from, const QVariant &to, bool isByDay)
 {
     if (from.metaType() != QMetaType::fromType<QDateTime>())
         return !from.toString().isEmpty() && !to.toString().isEmpty() &&
@@ -187,15 +187,15 @@ QString FieldTable::errorOf(const Row &field) const
     const int year = calendar && current != field.shownValue ? current.toDate().year() : 0;
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
-    if (rules.rangeBegin.field && isReversed(value(rules.rangeBegin.field), current, !dateTime))
-        return QString::fromLatin1(rules.rangeBegin.reversedError);
+    if (rules.rangeStartField.field && isRangeReversed(value(rules.rangeStartField.field), current, !dateTime))
+        return QString::fromLatin1(rules.rangeStartField.reversedError);
     return {};
 }
 
 void FieldTable::updateSelectableDateRanges()
 {
     for (const auto &row : rows) {
-        const auto &begin = row.rules.rangeBegin;
+        const auto &begin = row.rules.rangeStartField;
         if (auto *calendar = begin.field ? findDateField(row.control) : nullptr)
             calendar->selectableRange.rangeStart = value(begin.field).toDate();
         if (auto *calendar = begin.disablesDaysAfterEnd ? findDateField(control(begin.field)) : nullptr)
@@ -206,7 +206,7 @@ void FieldTable::updateSelectableDateRanges()
 FullWidthForm FieldTable::form(int pairsALine) const
 {
     FullWidthForm form{};
-    addTo(form.operator->(), pairsALine);
+    addFieldsTo(form.operator->(), pairsALine);
     return form;
 }
 
@@ -217,7 +217,7 @@ FullWidthForm FieldTable::dialogForm(int pairsALine) const
     return form;
 }
 
-void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
+void FieldTable::addFieldsTo(FormLayout *form, int pairsALine, bool endsLine) const
 {
     int pairsInLine = form->pairsInRow();
     // If no field has a caption, the form has no column for captions.
@@ -246,7 +246,7 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
                 policy.setHorizontalStretch(1);
                 row->control->setSizePolicy(policy);
             }
-            form->addPair(caption, row->control, nullptr);
+            form->addCaptionAndField(caption, row->control, nullptr);
         } else {
             auto *fieldsInRow = new QHBoxLayout;
             for (auto field = row; field != next; ++field) {
@@ -254,7 +254,7 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
                     fieldsInRow->addWidget(new CaptionBetweenFields(field->caption, field->control));
                 fieldsInRow->addWidget(field->control);
             }
-            form->addPair(caption, nullptr, fieldsInRow);
+            form->addCaptionAndField(caption, nullptr, fieldsInRow);
         }
         row = next;
     }
@@ -262,7 +262,7 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
         form->endRow();
 }
 
-const FieldTable::Row *FieldTable::row(QByteArrayView name) const
+const FieldTable::Row *FieldTable::findRow(QByteArrayView name) const
 {
     const Row *matchingRow = nullptr;
     for (const auto &row : rows)
@@ -273,13 +273,13 @@ const FieldTable::Row *FieldTable::row(QByteArrayView name) const
 
 QWidget *FieldTable::control(QByteArrayView name) const
 {
-    const auto *fieldRow = row(name);
+    const auto *fieldRow = findRow(name);
     return fieldRow ? fieldRow->control : nullptr;
 }
 
 QVariant FieldTable::value(QByteArrayView name) const
 {
-    const auto *fieldRow = row(name);
+    const auto *fieldRow = findRow(name);
     return fieldRow && !fieldRow->isExcludedFromSave() ? Control::currentValue(fieldRow->control) : QVariant();
 }
 
@@ -306,7 +306,7 @@ void FieldTable::writeToControl(Row &row, const QVariant &value)
 
 void FieldTable::set(QByteArrayView name, const QVariant &value)
 {
-    if (const auto *found = row(name))
+    if (const auto *found = findRow(name))
         writeToControl(const_cast<Row &>(*found), value);
     updateSelectableDateRanges();
 }
@@ -337,7 +337,7 @@ static bool hasInputError(const QWidget *control)
     return std::ranges::any_of(parts, [](const auto *part) { return !Control::inputError(part).isEmpty(); });
 }
 
-int FieldTable::countModified() const
+int FieldTable::countModifiedFields() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && !row.rules.isSetByServer && !row.isExcludedFromSave() &&
@@ -367,8 +367,8 @@ void FieldTable::showRecord(const QVariant &record, bool onlyChanges)
 
 void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChanges)
 {
-    if (row.rules.permission)
-        setLocked(row.control, "right", UserManager::checkAuth(row.rules.permission) != u"1");
+    if (row.rules.requiredPermission)
+        setLocked(row.control, "right", UserManager::checkAuth(row.rules.requiredPermission) != u"1");
     if (row.name.isEmpty()) {
         if (row.rules.text)
             writeToControl(row, record);
@@ -376,7 +376,7 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
     }
     if (!std::exchange(row.isFieldTypeChecked, true) && !row.rules.isSetByServer &&
         !qobject_cast<QLabel *>(row.control))
-        Q_ASSERT_X(Control::canStoreValue(record, row.name, row.control), record.typeName(),
+        Q_ASSERT_X(Control::canFieldStoreControlValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
     const auto newStoredValue = ::value(record, row.name);
     // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
@@ -488,7 +488,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && errorOf(other).isEmpty())
             clearValueError(other.control);
-    const ActionScope change({}, createSubmitDelayToken(row.control));
+    const ActionCallScope change({}, createSubmitDelayToken(row.control));
     const QScopedValueRollback whileHandling(isHandlingEdit, true);
     if (row.rules.onEdited)
         runCatchingErrors(row.rules.onEdited);
@@ -509,14 +509,14 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
     }
 }
 
-void FieldTable::lockAll(const QByteArray &reason, bool locked)
+void FieldTable::lockAllFields(const QByteArray &reason, bool locked)
 {
     for (const auto &row : rows)
         if (!row.name.isEmpty() && !row.rules.text) // labels aren't locked, because they have to stay readable
             setLocked(row.control, reason, locked);
 }
 
-void FieldTable::focusFirst()
+void FieldTable::focusFirstField()
 {
     const auto canFocus = [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && row.control->isVisible() && row.control->isEnabled() &&
@@ -543,7 +543,7 @@ bool FieldTable::validate()
         const auto reason = errorOf(row);
         if (reason.isEmpty())
             continue;
-        if (auto *steps = StepContainer::of(row.control); steps && !row.control->isVisible())
+        if (auto *steps = StepContainer::findContaining(row.control); steps && !row.control->isVisible())
             steps->showStepOf(row.control);
         // If the field is empty because its text was rejected earlier, that error is shown instead of `reason`.
         return !focusFirstInvalidField(row.control) && rejectField(row.control, reason);

@@ -46,7 +46,7 @@ private:
 
 // Links the last field of a range, such as the departure, to the first one, such as the arrival. The range may begin
 // and end on the same day, but not at the same time.
-struct RangeBegin
+struct RangeStartField
 {
     const char *field = nullptr;
     const char *reversedError = "begin_date_error";
@@ -62,11 +62,11 @@ struct FieldRules
     FieldRule<QString, QVariant> check{};
     const char *emptyError = nullptr;       // error for an empty field, if zero is a valid value
     const char *unknownCodeError = nullptr; // error for a code that isn't in the field's list
-    RangeBegin rangeBegin{}; // set if this field is the end of a range; disables earlier days in its calendar
+    RangeStartField rangeStartField{}; // set if this field is the end of a range; disables earlier days in its calendar
     // Formats the value for a label. A label without a field name gets the whole record.
     std::function<QString(const QVariant &value)> text{};
-    const char *permission = nullptr; // without this permission the field is read-only
-    QList<QByteArray> lockReasons{};  // the reasons of FieldTable::lock() that lock this field
+    const char *requiredPermission = nullptr; // without this permission the field is read-only
+    QList<QByteArray> lockReasons{};          // the reasons of FieldTable::lock() that lock this field
     std::function<void()> onEdited{};
     bool takesWholeRow = false;         // whether the field takes a whole row of the form
     FieldRule<bool> isShown{};          // a hidden field is neither validated nor saved
@@ -131,9 +131,9 @@ void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callb
 //          FieldRules{.unknownCodeError = "no_market"}},
 //         {"masterBase.rmno", "room_no", room, FieldRules{.locks = {"inHouse"}, .onEdited = [this] { priceRoom(); }}},
 //         {"masterBase.arr", "arr_date", new DateField},
-//         {"masterBase.dep", "dep_date", new DateField, FieldRules{.rangeBegin = {"masterBase.arr"}}},
+//         {"masterBase.dep", "dep_date", new DateField, FieldRules{.rangeStartField = {"masterBase.arr"}}},
 //         {"masterBase.remark", "remark", new TextAreaCanEnter,
-//          FieldRules{.permission = "recept!remark", .takesWholeRow = true}},
+//          FieldRules{.requiredPermission = "recept!remark", .takesWholeRow = true}},
 //         {"masterBase", "create_colon", new QLabel, FieldRules{.text = createdByText}},
 //     });
 //     Column{fields->form(2), stretch}.attachTo(this); // two fields per row
@@ -152,11 +152,11 @@ class FieldTable : public QObject
 public:
     FieldTable(QObject *owner, const QList<FormField> &fields);
 
-    // Returns a layout with all fields. Call only one of form(), dialogForm() and addTo(), and only once.
+    // Returns a layout with all fields. Call only one of form(), dialogForm() and addFieldsTo(), and only once.
     FullWidthForm form(int pairsALine = 1) const;
     // Like form(), but with less space at the top, because the title of a dialog already has space below it.
     FullWidthForm dialogForm(int pairsALine = 1) const;
-    void addTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
+    void addFieldsTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
     // Validates one form, or several forms for one record, and calls `then` with the edits. First waits for requests
     // that the edits have triggered: for code lists, from `onEdited` rules, and from the replies to these. Until then,
@@ -182,8 +182,8 @@ public:
     static void runAfterCodesLoaded(QWidget *screen, const Callback<> &then);
     // Call this if it is unknown whether the last save has reached the server. The user is then asked before the next
     // save.
-    void markOutcomeUnknown() { isSaveOutcomeUnknown = true; }
-    bool isOutcomeUnknown() const { return isSaveOutcomeUnknown; }
+    void markSaveOutcomeUnknown() { isSaveOutcomeUnknown = true; }
+    bool hasUnknownSaveOutcome() const { return isSaveOutcomeUnknown; }
 
     // Shows the record in the fields. If a field already shows the value, its cursor doesn't move.
     template <class T>
@@ -202,7 +202,7 @@ public:
     }
     // Writes all fields into `record`, including those that the user hasn't edited. For new records.
     template <class T>
-    void writeAllTo(T &record)
+    void writeAllFieldsTo(T &record)
     {
         auto row = QVariant::fromValue(record);
         if (writeEdits(row, true))
@@ -234,13 +234,13 @@ public:
     // Evaluates the `isShown` rules again. Call this if they depend on something outside of the form that has changed.
     void updateVisibility();
     // Whether the fields differ from the record that was shown last, so that the user has edits to lose.
-    bool isModified() const { return countModified() > 0; }
-    int countModified() const;
+    bool isModified() const { return countModifiedFields() > 0; }
+    int countModifiedFields() const;
 
     void lock(const QByteArray &reason, bool locked);
     // Locks every field, even if its rules don't list this reason.
-    void lockAll(const QByteArray &reason, bool locked);
-    void focusFirst();
+    void lockAllFields(const QByteArray &reason, bool locked);
+    void focusFirstField();
     // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
@@ -279,7 +279,7 @@ private:
     QString errorOf(const Row &row) const;
     void updateSelectableDateRanges();
     void writeToControl(Row &row, const QVariant &value);
-    const Row *row(QByteArrayView name) const;
+    const Row *findRow(QByteArrayView name) const;
 
     static QList<QPointer<FieldTable>> allTables;
 

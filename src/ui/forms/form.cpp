@@ -38,23 +38,24 @@ QLayoutItem *FormLayout::takeAt(int index)
     if (index < 0 || index >= items.size())
         return nullptr;
     auto *item = items.takeAt(index);
-    pairs.removeIf([item](const Pair &pair) { return pair.caption == item || pair.field == item; });
+    pairs.removeIf([item](const CaptionAndField &pair) { return pair.caption == item || pair.field == item; });
     return item;
 }
 
 int FormLayout::pairsInRow() const
 {
-    return int(std::count_if(pairs.begin(), pairs.end(), [this](const Pair &pair) { return pair.row == currentRow; }));
+    return int(std::count_if(pairs.begin(), pairs.end(),
+                             [this](const CaptionAndField &pair) { return pair.row == currentRow; }));
 }
 
-void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
+void FormLayout::addCaptionAndField(QWidget *caption, QWidget *field, QLayout *fields)
 {
     const auto add = [this](QWidget *widget) {
         addChildWidget(widget);
         addItem(new QWidgetItem(widget));
         return items.last();
     };
-    Pair pair{nullptr, nullptr, currentRow, pairsInRow()};
+    CaptionAndField pair{nullptr, nullptr, currentRow, pairsInRow()};
     if (caption)
         pair.caption = add(caption);
     if (field) {

@@ -33,7 +33,7 @@ public:
 
     // Adds a caption and its field, or a layout with several `fields`; the other argument is null. Without a caption,
     // the pair takes a whole row.
-    void addPair(QWidget *caption, QWidget *field, QLayout *fields);
+    void addCaptionAndField(QWidget *caption, QWidget *field, QLayout *fields);
     void endRow() { ++currentRow; }
     int pairsInRow() const;
 
@@ -49,7 +49,7 @@ public:
     void addItem(QLayoutItem *item) override;
 
 private:
-    struct Pair
+    struct CaptionAndField
     {
         QLayoutItem *caption, *field;
         int row, column;
@@ -64,6 +64,6 @@ private:
     int arrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;
-    QList<Pair> pairs;
+    QList<CaptionAndField> pairs;
     int currentRow = 0;
 };

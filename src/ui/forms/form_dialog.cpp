@@ -20,9 +20,10 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     });
     buttonLayout = static_cast<QBoxLayout *>(okCancelRow.layout);
     new UnsavedChanges(
-        this, {.isModified =
-                   [this] { return !areEditsDiscarded && this->fields->countModified() >= minEditsToConfirmDiscard; },
-               .discard = [this] { areEditsDiscarded = true; }});
+        this,
+        {.isModified =
+             [this] { return !areEditsDiscarded && this->fields->countModifiedFields() >= minEditsToConfirmDiscard; },
+         .discard = [this] { areEditsDiscarded = true; }});
     Column{this->fields->dialogForm(pairsALine), okCancelRow}.attachTo(content());
 }
 
@@ -44,7 +45,7 @@ void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
             inputPause->reset();
             handleSaveFailure(fault);
         });
-    const ActionScope actionScope(done.failureCallback());
+    const ActionCallScope actionScope(done.failureCallback());
     ok(typed, done);
 }
 
@@ -60,12 +61,12 @@ void FormDialog::handleSaveFailure(Fault fault)
 {
     if (!fault.retry) {
         if (isNew && PendingRequest::isOutcomeUnknown(fault))
-            fields->markOutcomeUnknown();
+            fields->markSaveOutcomeUnknown();
         if (PendingRequest::isOutcomeUnknown(fault))
             fault.retry = {this, [this] { closeAndReportFailure(); }};
     }
     showFault(fault, {this, [this, fault] { shownFault = fault; }});
-    if (PendingRequest::isAlreadySentDuplicateFault(fault))
+    if (PendingRequest::isDuplicateOfProcessedRequest(fault))
         closeAndReportFailure();
 }
 
@@ -82,7 +83,7 @@ void FormDialog::closeAndReportFailure()
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)
 {
-    auto *link = makeClosingActionButton(textKey, std::move(function));
+    auto *link = createMenuItemButton(textKey, std::move(function));
     setStyleClass(link, "link");
     buttonLayout->insertWidget(0, link);
 }

@@ -83,11 +83,11 @@ Form::Form(LayoutItems items)
     QList<LayoutItem> fields;
     const auto endPair = [&] {
         if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
-            layout->addPair(caption, fields[0].widget, fields[0].layout);
+            layout->addCaptionAndField(caption, fields[0].widget, fields[0].layout);
         } else if (!fields.isEmpty()) {
             auto *fieldsInRow = new QHBoxLayout;
             fill(fieldsInRow, fields);
-            layout->addPair(caption, nullptr, fieldsInRow);
+            layout->addCaptionAndField(caption, nullptr, fieldsInRow);
         }
         caption = nullptr;
         fields.clear();
@@ -108,7 +108,7 @@ Form::Form(LayoutItems items)
     endPair();
 }
 
-QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick)
+QPushButton *createPushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick)
 {
     auto *button = new QPushButton;
     setText(button, textKey);

@@ -45,7 +45,7 @@ public:
 using LayoutItems = std::initializer_list<LayoutItem>;
 
 inline constexpr auto stretch = LayoutItem::Stretch;
-inline constexpr auto br = LayoutItem::Break;
+inline constexpr auto lineBreak = LayoutItem::Break;
 inline constexpr auto noMargin = LayoutItem::NoMargin;
 // Uses any widget in place of a field's caption text, such as a checkbox.
 inline LayoutItem asCaption(QWidget *widget)
@@ -96,8 +96,8 @@ struct FullWidthForm : Form
     }
 };
 
-// Creates a button with the language key of its text: Row{stretch, pushButton("save", this, [this] { save(); })}
-QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick);
+// Creates a button with the language key of its text: Row{stretch, createPushButton("save", this, [this] { save(); })}
+QPushButton *createPushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick);
 
 // Puts the widget into a scroll area: Column{{makeScrollArea(form), 1}}. For a large form, also pass the parent:
 // makeScrollArea(form, this). Otherwise, Qt would apply the style sheet to all fields once more when the scroll area

@@ -7,17 +7,17 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
 {
     const QPointer<FieldTable> form = forms.first();
     const auto saveEdits = [store = *this, form, saved](const FormEdits &typed) {
-        auto action = ActionScope::current();
+        auto action = ActionCallScope::current();
         // Marks the outcome as unknown only for new records. An existing record can be saved again without harm, but a
         // new one might be created twice.
         if (action.failureCallback && store.isNew(typed.original))
             action.failureCallback = {UserManager::sessionContext(),
                                       [form, failed = action.failureCallback](const Fault &fault) {
                                           if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))
-                                              form->markOutcomeUnknown();
+                                              form->markSaveOutcomeUnknown();
                                           failed(fault);
                                       }};
-        const ActionScope actionScope(action);
+        const ActionCallScope actionScope(action);
         store.save(typed, saved);
     };
     FieldTable::submit(forms, {UserManager::sessionContext(), saveEdits});
@@ -63,7 +63,7 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
                                       const std::function<void(const QVariant &current)> &then) const
 {
     const auto handleCurrentRecord = [store = *this, then](const QVariant &current) {
-        current.isValid() ? then(current) : store.reportDeleted();
+        current.isValid() ? then(current) : store.reportDeletedRecord();
     };
     find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
@@ -77,7 +77,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
 }
 
 // Calls the failure handler of the caller. If there is none, shows a message box.
-void UntypedRecordStore::reportDeleted() const
+void UntypedRecordStore::reportDeletedRecord() const
 {
     const auto fault = Fault::businessFault(Language::text(deletedError));
     if (const auto failed = CallContext().failureCallback())

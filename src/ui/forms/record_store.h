@@ -26,7 +26,7 @@ struct UntypedRecordStore
 
 private:
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved) const;
-    void reportDeleted() const;
+    void reportDeletedRecord() const;
 };
 
 // Saves records. Before it saves changes to an existing record, it fetches the current one from the server and merges
@@ -52,8 +52,8 @@ private:
 //     rentals.modify(row, [](Rental &rental) { rental.sta = "O"; }, done);
 //     rentals.fetchCurrent(row, [done](const Rental &rental) { edit(rental, done); });
 //
-// Failures are reported to the ActionScope or BackgroundScope in which the call was made. A save continues even if the
-// form is closed meanwhile.
+// Failures are reported to the ActionCallScope or BackgroundCallScope in which the call was made. A save continues even
+// if the form is closed meanwhile.
 template <class T>
 struct RecordStore
 {

@@ -40,7 +40,7 @@ StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *
     setCursor(Qt::PointingHandCursor);
 }
 
-void StepPanel::mouseReleaseEvent(QMouseEvent *) { Q_EMIT pressed(); }
+void StepPanel::mouseReleaseEvent(QMouseEvent *) { Q_EMIT clicked(); }
 
 StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     : OCContainer(parent)
@@ -76,7 +76,7 @@ StepContainer::~StepContainer()
             delete step;
 }
 
-StepContainer *StepContainer::of(const QWidget *inside)
+StepContainer *StepContainer::findContaining(const QWidget *inside)
 {
     for (auto *widget = inside->parentWidget(); widget; widget = widget->parentWidget())
         if (auto *form = qobject_cast<StepContainer *>(widget))
@@ -105,7 +105,7 @@ QWidget *StepContainer::findOrCreatePage(Step *step)
 void StepContainer::addSummaryPanel(StepPanel *panel)
 {
     summaryPanels.append(panel);
-    connect(panel, &StepPanel::pressed, this, [this, panel] { setSelected(panel->stepName); });
+    connect(panel, &StepPanel::clicked, this, [this, panel] { setSelected(panel->stepName); });
     connect(panel, &QObject::destroyed, this, [this, panel] { summaryPanels.removeOne(panel); });
 }
 

@@ -22,8 +22,8 @@ public:
     const QString &title() const { return titleKey; }
     void setTitle(const QString &textKey);
 
-    // Returns whether the input is valid. Overrides call validateForms() or checkFields(), which show the error beside
-    // the first invalid field.
+    // Returns whether the input is valid. Overrides call validateForms() or rejectFirstInvalidField(), which show the
+    // error beside the first invalid field.
     virtual bool validate() { return true; }
     // Called before the user goes on to the next step.
     virtual bool validateBeforeLeaving() { return validate(); }
@@ -55,7 +55,7 @@ public:
     QString stepName;
 
 Q_SIGNALS:
-    void pressed();
+    void clicked();
 
 protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
@@ -72,7 +72,7 @@ public:
     // by clicking the panels.
     explicit StepContainer(QWidget *parent = nullptr, bool hasTitles = true);
     ~StepContainer() override;
-    static StepContainer *of(const QWidget *widget);
+    static StepContainer *findContaining(const QWidget *widget);
 
     void setStepContent(const QList<Step *> &steps);
     const QList<Step *> &stepContent() const { return steps; }

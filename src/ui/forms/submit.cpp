@@ -60,7 +60,7 @@ public:
         return changes;
     }
 
-    std::shared_ptr<void> tokenFor(const QWidget *field)
+    std::shared_ptr<void> findOrCreateToken(const QWidget *field)
     {
         auto token = tokens.value(field).lock();
         if (!token) {
@@ -90,7 +90,7 @@ private:
 
 std::shared_ptr<void> createSubmitDelayToken(const QWidget *field)
 {
-    return PendingFieldChanges::instance()->tokenFor(field);
+    return PendingFieldChanges::instance()->findOrCreateToken(field);
 }
 
 // Waits for all requests that edits in some parts of a screen have triggered, and then continues the submit. If the
@@ -108,10 +108,10 @@ public:
         auto *part = parts.first();
         if (part->findChild<PendingSubmit *>({}, Qt::FindDirectChildrenOnly))
             return;
-        // An edit of a field may itself save the form. Its ActionScope is replaced here, because the save would
+        // An edit of a field may itself save the form. Its ActionCallScope is replaced here, because the save would
         // otherwise wait for the end of this edit, and thus for itself.
-        const ActionScope actionScope(ActionScope::current().failureCallback);
-        (new PendingSubmit(parts, reportEdits, bindToCallContext(then)))->checkReady();
+        const ActionCallScope actionScope(ActionCallScope::current().failureCallback);
+        (new PendingSubmit(parts, reportEdits, bindToCallContext(then)))->continueIfReady();
     }
 
 private:
@@ -122,7 +122,7 @@ private:
         , notifyEdits(reportEdits)
         , finishSubmit(finishSubmit)
     {
-        connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::checkReady,
+        connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::continueIfReady,
                 Qt::QueuedConnection);
         Popup::connectToPopupChanges(this, [this] {
             if (!hasEnded && Popup::isCoveredByModalPopup(firstSubmittedWidget()))
@@ -132,7 +132,7 @@ private:
 
     QWidget *firstSubmittedWidget() const { return static_cast<QWidget *>(parent()); }
 
-    void checkReady()
+    void continueIfReady()
     {
         // While a code is being validated, nothing has to be checked: this is called again afterwards.
         if (awaitedCodeField || hasEnded)
@@ -167,7 +167,7 @@ private:
     {
         if (!busyToken) {
             busyToken = Service::blockWindow({this, [this] { end(); }});
-            inputPause = TypeAhead::pauseInput(firstSubmittedWidget());
+            inputPauseToken = TypeAhead::pauseInput(firstSubmittedWidget());
         }
         if (!code)
             return;
@@ -175,7 +175,7 @@ private:
         const auto handleValidation = [this](bool isValid) {
             const auto code = std::exchange(awaitedCodeField, nullptr);
             if (isValid)
-                return checkReady();
+                return continueIfReady();
             const UserActionScope userActionScope(userAction);
             end();
             if (code)
@@ -189,7 +189,7 @@ private:
     {
         hasEnded = true;
         busyToken.reset();
-        inputPause.reset();
+        inputPauseToken.reset();
         setParent(nullptr);
         deleteLater();
     }
@@ -198,7 +198,7 @@ private:
     const std::function<void()> notifyEdits, finishSubmit;
     const UserAction userAction = UserAction::current();
     BusyToken busyToken;
-    std::shared_ptr<void> inputPause;
+    std::shared_ptr<void> inputPauseToken;
     QPointer<SuggestDataInput> awaitedCodeField;
     bool hasEnded = false;
 };
@@ -229,12 +229,12 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
         using QObject::QObject;
         bool stopWaiting()
         {
-            inputPause.reset();
+            inputPauseToken.reset();
             deleteLater();
             return std::exchange(busyToken, {}) != nullptr;
         }
         BusyToken busyToken;
-        std::shared_ptr<void> inputPause = TypeAhead::pauseInput();
+        std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
     };
     auto *listWait = new CodeListWait(*code);
     listWait->busyToken = Service::blockWindow({listWait, [=] {

@@ -16,12 +16,12 @@ public:
         : table(table)
     {
         identity = table.identity;
-        setColumns(table.nameColumns + table.valueColumns);
+        setColumns(table.fixedColumns + table.valueColumns);
     }
 
     bool isValueCell(const QModelIndex &cell) const
     {
-        return cell.isValid() && cell.column() >= table.nameColumns.size();
+        return cell.isValid() && cell.column() >= table.fixedColumns.size();
     }
     const QByteArray &field(const QModelIndex &cell) const { return columns[cell.column()].field; }
 
@@ -48,7 +48,7 @@ public:
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
     {
-        return orientation == Qt::Horizontal && role == Qt::TextAlignmentRole && section >= table.nameColumns.size()
+        return orientation == Qt::Horizontal && role == Qt::TextAlignmentRole && section >= table.fixedColumns.size()
                    ? QVariant(int(Qt::AlignRight | Qt::AlignVCenter))
                    : RecordModel::headerData(section, orientation, role);
     }
@@ -77,8 +77,8 @@ public:
     QString describeCell(const QVariant &row, const QByteArray &field) const
     {
         QStringList nameParts;
-        for (int column = int(table.nameColumns.size()) - 1; column >= 0 && nameParts.isEmpty(); --column)
-            if (!table.nameColumns[column].text) // columns with a `text` function are totals, and not names
+        for (int column = int(table.fixedColumns.size()) - 1; column >= 0 && nameParts.isEmpty(); --column)
+            if (!table.fixedColumns[column].text) // columns with a `text` function are totals, and not names
                 nameParts += text(row, column);
         for (const auto &column : table.valueColumns)
             if (column.field == field)
@@ -99,7 +99,7 @@ static QList<int> widthsOf(const QList<GridColumn> &columns)
 }
 
 AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
-    : SheetTable(new AutoSaveSheetModel(table), widthsOf(table.nameColumns), parent)
+    : SheetTable(new AutoSaveSheetModel(table), widthsOf(table.fixedColumns), parent)
     , cellModel(static_cast<AutoSaveSheetModel *>(model()))
 {
     cellModel->setParent(this);
@@ -112,7 +112,7 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
         connect(fixedColumnsTable, &QTableView::clicked, this, [this](const QModelIndex &cell) {
             if (focusFirstInvalidField(viewport()))
                 return;
-            const int column = std::max(currentIndex().column(), int(cellModel->table.nameColumns.size()));
+            const int column = std::max(currentIndex().column(), int(cellModel->table.fixedColumns.size()));
             setCurrentIndex(cellModel->index(cell.row(), column));
             setFocus();
         });
@@ -124,15 +124,15 @@ void AutoSaveSheet::load(const QString &sheet)
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
     if (cellStore && cellStore->sheetName != sheet && (state() != EditingState || isInvalidCellOpen(this)))
-        showSheet(nullptr);
-    const auto newStore = CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrent,
+        showCellsOf(nullptr);
+    const auto newStore = CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
                                                   cellModel->table.identity, cellModel->table.isRecordPerRow);
     cellModel->table.source(
         sheet, Callback<Container>(
                    this, latestRequest([=, this, requestVersion = newStore->currentVersion()](const Container &answer) {
                        const auto showLoadedRows = [=, this] {
                            newStore->load(answer.results, requestVersion);
-                           showSheet(newStore);
+                           showCellsOf(newStore);
                        };
                        // If the user is typing, the rows are replaced later, because that would close
                        // the cell editor and discard its text.
@@ -153,10 +153,10 @@ void AutoSaveSheet::clear()
 {
     latestRequest.discardPending();
     requestedSheet.clear();
-    showSheet(nullptr);
+    showCellsOf(nullptr);
 }
 
-void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
+void AutoSaveSheet::showCellsOf(const std::shared_ptr<CellStore> &next)
 {
     if (const auto cell = currentIndex(); cell.isValid())
         lastCurrentCell = {cellModel->row(cell.row()), cell.column()};
@@ -169,7 +169,7 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
                 if (const int at = cellModel->findRow(row); at >= 0)
                     cellModel->setValue(at, field, value(row, field));
             });
-            connect(next.get(), &CellStore::outcomeUnknown, this, &AutoSaveSheet::reload);
+            connect(next.get(), &CellStore::saveOutcomeUnknown, this, &AutoSaveSheet::reload);
         }
         cellStore = next;
         cellModel->cellStore = next.get();
@@ -185,18 +185,18 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
 
 QVariantList AutoSaveSheet::rows() const { return cellModel->rows(); }
 
-void AutoSaveSheet::setAndSave(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
+void AutoSaveSheet::saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
 {
     auto changed = row;
     cellModel->setCellValue(changed, field, figure);
-    CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrent, cellModel->table.identity,
+    CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue, cellModel->table.identity,
                             cellModel->table.isRecordPerRow)
         ->set({sheet, changed, field, cellModel->describeCell(row, field)});
 }
 
-void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &then)
+void AutoSaveSheet::runWhenAllSaved(const Callback<QVariantList> &then)
 {
-    cellStore ? cellStore->notifyWhenSaved(then) : then({});
+    cellStore ? cellStore->runWhenAllSaved(then) : then({});
 }
 
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)

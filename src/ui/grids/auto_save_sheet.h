@@ -14,7 +14,7 @@ class AutoSaveSheetModel;
 //             BudgetFacadeService::listBudgetValues("", "", year, "", true, show);
 //         },
 //         .identity = "itemCode",
-//         .nameColumns = {{"item", "budget_item", 160}}, // stay visible
+//         .fixedColumns = {{"item", "budget_item", 160}}, // stay visible
 //         .valueColumns = {{"value1", "january"}, {"value2", "february"}},
 //         .save = [](const CellValue &cell, const Callback<> &saved) { // cell.sheet is the year
 //             BudgetFacadeService::saveOrUpdateBudget(budgetOf(cell), saved);
@@ -30,7 +30,7 @@ class AutoSaveSheetModel;
 // If a value can't be saved, the previous one is shown again, and a toast tells the user. To compute a total from the
 // values, wait until all of them are saved. The callback is called even if the sheet has been closed meanwhile:
 //
-//     days->notifyWhenSaved({UserManager::sessionContext(), [](const QVariantList &rows) { setMonth(rows); }});
+//     days->runWhenAllSaved({UserManager::sessionContext(), [](const QVariantList &rows) { setMonth(rows); }});
 class AutoSaveSheet : public SheetTable
 {
     Q_OBJECT
@@ -40,11 +40,11 @@ public:
     {
         std::function<void(const QString &sheet, const ListCallback &show)> source;
         RowIdentity identity{};
-        QList<GridColumn> nameColumns;  // the columns at the left, which stay visible and can't be edited
+        QList<GridColumn> fixedColumns; // the columns at the left, which stay visible and can't be edited
         QList<GridColumn> valueColumns; // the columns with the values; their width depends on the content
         CellStore::SaveFunction save;
         // Optional; fetches the current value before saving, in case a colleague has changed it.
-        CellStore::FetchFunction fetchCurrent = nullptr;
+        CellStore::FetchFunction fetchCurrentValue = nullptr;
         // Whether the server stores a row as one record, instead of one record for each value.
         bool isRecordPerRow = false;
         // Optional. For values that aren't edited in their cell: returns a function that opens the editor. Returns an
@@ -67,8 +67,8 @@ public:
     QVariantList rows() const;
     // Sets and saves a value that the program has computed, for example the total of a month. `sheet` may be another
     // one than the shown one.
-    void setAndSave(const QString &sheet, const QVariant &row, const QByteArray &field, double figure);
-    void notifyWhenSaved(const Callback<QVariantList> &then);
+    void saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double figure);
+    void runWhenAllSaved(const Callback<QVariantList> &then);
 
 Q_SIGNALS:
     void changed();
@@ -77,7 +77,7 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
-    void showSheet(const std::shared_ptr<CellStore> &next);
+    void showCellsOf(const std::shared_ptr<CellStore> &next);
     void openEditorOrExplain(const QModelIndex &cell);
 
     AutoSaveSheetModel *const cellModel;

@@ -28,7 +28,7 @@ CellStore::CellStore(const QString &sheet, SaveFunction send, FetchFunction fetc
                      bool isRecordPerRow)
     : sheetName(sheet)
     , send(send)
-    , fetchCurrent(fetchCurrent)
+    , fetchCurrentValue(fetchCurrent)
     , identity(identity)
     , isRecordPerRow(isRecordPerRow)
     , loginSession(UserManager::sessionContext())
@@ -71,12 +71,12 @@ void CellStore::set(const CellValue &cellValue)
         errors.clear();
     pendingValues[valueKey].cell = cellValue;
     Q_EMIT valueChanged(cellValue.row, cellValue.field);
-    sendNext();
+    sendWaitingValues();
 }
 
 // Sends the next values. If several values belong to the same record, they are sent one after another. Otherwise, the
 // second call would overwrite the value of the first one.
-void CellStore::sendNext()
+void CellStore::sendWaitingValues()
 {
     QSet<QString> busyRecords;
     for (const auto &pending : std::as_const(pendingValues))
@@ -93,12 +93,13 @@ void CellStore::fetchCurrentAndSave(const QString &key)
 {
     auto &pending = pendingValues[key];
     pending.sentValue = value(pending.cell.row, pending.cell.field);
-    if (!fetchCurrent)
+    if (!fetchCurrentValue)
         return save(key);
     const auto self = shared_from_this();
-    const BackgroundScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
-    fetchCurrent(CellValue(pending.cell),
-                 {loginSession, [=](const QVariant &serverValue) { self->confirmOverwriteAndSave(key, serverValue); }});
+    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
+    fetchCurrentValue(CellValue(pending.cell), {loginSession, [=](const QVariant &serverValue) {
+                                                    self->confirmOverwriteAndSave(key, serverValue);
+                                                }});
 }
 
 void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serverValue)
@@ -122,7 +123,7 @@ void CellStore::save(const QString &key)
     auto &pending = pendingValues[key];
     pending.sentValue = value(pending.cell.row, pending.cell.field);
     const auto self = shared_from_this();
-    const BackgroundScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
+    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
     send(CellValue(pending.cell), {loginSession, [=] { self->handleReply(key, nullptr); }});
 }
 
@@ -140,7 +141,7 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
         return fetchCurrentAndSave(key);
 
     pendingValues.remove(key);
-    sendNext();
+    sendWaitingValues();
     if (fault) {
         // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown.
         for (const auto &other : std::as_const(rows))
@@ -153,8 +154,8 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
     }
     Q_EMIT valueChanged(row, field);
     if (fault && !PendingRequest::isCertainlyNotProcessed(*fault))
-        Q_EMIT outcomeUnknown();
-    notifySaved();
+        Q_EMIT saveOutcomeUnknown();
+    notifyIfAllSaved();
 }
 
 void CellStore::acceptServerValue(const QString &key, const QVariant &serverValue)
@@ -162,9 +163,9 @@ void CellStore::acceptServerValue(const QString &key, const QVariant &serverValu
     auto cellValue = pendingValues.take(key).cell;
     setValue(cellValue.row, cellValue.field, serverValue);
     rememberSavedValue(cellValue);
-    sendNext();
+    sendWaitingValues();
     Q_EMIT valueChanged(cellValue.row, cellValue.field);
-    notifySaved();
+    notifyIfAllSaved();
 }
 
 void CellStore::rememberSavedValue(const CellValue &cellValue)
@@ -173,14 +174,14 @@ void CellStore::rememberSavedValue(const CellValue &cellValue)
     savedValues[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};
 }
 
-void CellStore::notifySaved()
+void CellStore::notifyIfAllSaved()
 {
     if (pendingValues.isEmpty())
         for (const auto replies = std::exchange(savedCallbacks, {}); const auto &then : replies)
             then(rows);
 }
 
-void CellStore::notifyWhenSaved(const Callback<QVariantList> &then)
+void CellStore::runWhenAllSaved(const Callback<QVariantList> &then)
 {
     if (pendingValues.isEmpty())
         then(rows);

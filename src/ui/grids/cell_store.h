@@ -45,13 +45,13 @@ public:
         return pendingValues.contains(key(row, field));
     }
     // Calls `then` with all rows as soon as no value is waiting to be saved.
-    void notifyWhenSaved(const Callback<QVariantList> &then);
+    void runWhenAllSaved(const Callback<QVariantList> &then);
 
 Q_SIGNALS:
     // The value of this field has changed, or has been saved.
     void valueChanged(const QVariant &row, const QByteArray &field);
     // The reply to a save was lost, so it is unknown whether the value was saved. The sheet has to be reloaded.
-    void outcomeUnknown();
+    void saveOutcomeUnknown();
 
 private:
     struct PendingValue
@@ -79,12 +79,12 @@ private:
     void save(const QString &key);
     void acceptServerValue(const QString &key, const QVariant &serverValue);
     void rememberSavedValue(const CellValue &cellValue);
-    void notifySaved();
-    void sendNext();
+    void notifyIfAllSaved();
+    void sendWaitingValues();
     void handleReply(const QString &key, const Fault *fault);
 
     const SaveFunction send;
-    const FetchFunction fetchCurrent;
+    const FetchFunction fetchCurrentValue;
     const RowIdentity identity;
     const bool isRecordPerRow;
     const QPointer<QObject> loginSession;

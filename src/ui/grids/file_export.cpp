@@ -64,7 +64,7 @@ QString createTextCellXml(QString text)
 }
 
 // Adds the year to dates that the screen shows without it, because the file may still be read years later.
-QString addMissingYear(const QString &text, const QDateTime &date)
+QString addYearToShortDate(const QString &text, const QDateTime &date)
 {
     const bool isYearMissing = date.isValid() && text.startsWith(DateUtils::format(date, DateUtils::MM_DD));
     return isYearMissing ? DateUtils::format(date, "YYYY-") + text : text;
@@ -91,8 +91,8 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
         for (const auto &row : rows) {
             sheet += "<row>";
             for (const int i : columns) {
-                const auto text = addMissingYear(model.localizedText(row, i),
-                                                 localizedValue(row, model.columns[i].field).toDateTime());
+                const auto text = addYearToShortDate(model.localizedText(row, i),
+                                                     localizedValue(row, model.columns[i].field).toDateTime());
                 const bool isNumberCell = isNumber(model.cellValue(row, i)) && !text.isEmpty();
                 sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }

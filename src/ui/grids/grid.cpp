@@ -15,7 +15,7 @@
 #include <QPainter>
 #include <QScrollBar>
 
-Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *parent)
+Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWidget *parent)
     : QTableView(parent)
     , recordModel(new RecordModel(this))
 {
@@ -33,14 +33,14 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     setColumns(columns);
     connect(this, &Grid::doubleClicked, this, [this](const QModelIndex &cell) {
         if (!(recordModel->flags(cell) & Qt::ItemIsEditable))
-            notifyRowPicked(cell);
+            notifyRowActivated(cell);
     });
     horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
-        fittedRows.clear();
+        rowsWithFittedHeight.clear();
         areWidthsSetByUser |= !isFittingColumns && QApplication::mouseButtons() && horizontalHeader()->underMouse();
     });
-    connect(recordModel, &RecordModel::dataChanged, this, [this] { fittedRows.clear(); });
+    connect(recordModel, &RecordModel::dataChanged, this, [this] { rowsWithFittedHeight.clear(); });
     connect(recordModel, &RecordModel::rowsInserted, this, [this] { currentRowReason = SelectedByUser; });
     connect(recordModel, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
         if (rowsToShowAfterEditing)
@@ -49,7 +49,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
                     setValue(next, field, value(recordModel->row(row), field));
         Q_EMIT edited(row, field);
     });
-    callOnLanguageChange(this, [this] {
+    callNowAndOnLanguageChange(this, [this] {
         if (recordModel->columnCount() > 0)
             Q_EMIT recordModel->headerDataChanged(Qt::Horizontal, 0, recordModel->columnCount() - 1);
         fitColumnWidths();
@@ -68,11 +68,11 @@ void Grid::setColumns(const QList<GridColumn> &columns)
         if (columns[i].kind == GridColumn::SelectionCheckBox)
             setSelectionMode(ExtendedSelection);
     }
-    fittedRows.clear();
+    rowsWithFittedHeight.clear();
     areColumnsFitted = areWidthsSetByUser = false;
 }
 
-void Grid::setRowColour(RowColour function)
+void Grid::setRowColour(RowColourFunction function)
 {
     recordModel->rowColour = std::move(function);
     viewport()->update();
@@ -87,7 +87,7 @@ void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
 void Grid::setRows(const QVariantList &rows)
 {
     const auto isBeingEdited = [this](const QVariant &row) {
-        const int position = recordModel->findKey(recordModel->keyOf(row));
+        const int position = recordModel->findRowByKey(recordModel->keyOf(row));
         return position >= 0 && position == currentIndex().row();
     };
     if (state() == EditingState && (!isInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
@@ -98,7 +98,7 @@ void Grid::setRows(const QVariantList &rows)
         currentRowReason = SelectedByUser;
     QSet<QString> selectedKeys, openKeys;
     const auto selectedRows = selectedItems();
-    const auto oldKeys = replacesSelectedRow && !selectedRows.isEmpty() ? rowKeys() : QSet<QString>();
+    const auto oldKeys = isReplacementForSelectedRow && !selectedRows.isEmpty() ? rowKeys() : QSet<QString>();
     for (const auto &item : selectedRows)
         selectedKeys.insert(recordModel->keyOf(item));
     for (int row = 0; recordModel->isTree && row < recordModel->rowCount(); ++row)
@@ -112,15 +112,16 @@ void Grid::setRows(const QVariantList &rows)
     const bool hadSelection = selectionModel()->hasSelection();
 
     isReplacingRows = true;
-    fittedRows.clear();
+    rowsWithFittedHeight.clear();
     recordModel->setRows(rows);
     for (int row = 0; !openKeys.isEmpty() && row < recordModel->rowCount(); ++row)
-        if (openKeys.contains(recordModel->key(row)) && (!canExpand || canExpand(recordModel->row(row), true)))
+        if (openKeys.contains(recordModel->key(row)) &&
+            (!canToggleBranch || canToggleBranch(recordModel->row(row), true)))
             recordModel->setBranchOpen(row, true);
     QSet<QString> replacements, replaced;
     for (int row = 0; !oldKeys.isEmpty() && row < recordModel->rowCount(); ++row)
         for (const auto &item : oldKeys.contains(recordModel->key(row)) ? QVariantList() : selectedRows)
-            if (replacesSelectedRow(recordModel->row(row), item)) {
+            if (isReplacementForSelectedRow(recordModel->row(row), item)) {
                 replacements.insert(recordModel->key(row));
                 replaced.insert(recordModel->keyOf(item));
             }
@@ -139,7 +140,7 @@ void Grid::setRows(const QVariantList &rows)
     if (recordModel->rowCount() > 0 && oldCurrentCell.isValid()) {
         // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the row at
         // the same position becomes the current one.
-        const int newPosition = recordModel->findKey(currentKey);
+        const int newPosition = recordModel->findRowByKey(currentKey);
         const int row = newPosition >= 0         ? newPosition
                         : newSelection.isEmpty() ? std::min(oldCurrentCell.row(), recordModel->rowCount() - 1)
                                                  : newSelection.first().top();
@@ -181,14 +182,14 @@ QString Grid::itemIdAt(QPoint position) const
 
 void Grid::selectRowWithKey(const QString &key)
 {
-    const int rowNumber = recordModel->findKey(key);
+    const int rowNumber = recordModel->findRowByKey(key);
     if (rowNumber < 0)
         clearSelection();
     else
         selectRow(rowNumber);
 }
 
-void Grid::selectWhere(const std::function<bool(const QVariant &)> &matches)
+void Grid::selectMatchingRows(const std::function<bool(const QVariant &)> &matches)
 {
     QItemSelection selection;
     for (int row = 0; row < recordModel->rowCount(); ++row)
@@ -234,7 +235,7 @@ void Grid::expandItem(int row, bool open)
     if (!recordModel->isTree || !recordModel->isBranch(row) || recordModel->isOpen(row) == open)
         return;
     const auto item = recordModel->row(row);
-    if (canExpand && !canExpand(item, open))
+    if (canToggleBranch && !canToggleBranch(item, open))
         return;
     recordModel->setBranchOpen(row, open);
     open ? Q_EMIT itemOpen(item) : Q_EMIT itemClose(item);
@@ -251,10 +252,10 @@ void Grid::exportFile(const std::optional<QVariantList> &others)
     FileExportUtil::exportXls(others ? *others : rows(), this);
 }
 
-void Grid::notifyRowPicked(const QModelIndex &cell)
+void Grid::notifyRowActivated(const QModelIndex &cell)
 {
     if (cell.isValid())
-        Q_EMIT rowPicked(recordModel->row(cell.row()));
+        Q_EMIT rowActivated(recordModel->row(cell.row()));
 }
 
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
@@ -294,8 +295,8 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     }
 }
 
-// Goes on after Enter, or after Tab if `step` is 1, or -1 with Shift. After a correction, stays in the row. Returns
-// false if there is no cell to go to.
+// Selects the next cell to fill. `step` is 0 after Enter, 1 after Tab and -1 after Shift+Tab. If the user has replaced
+// a value that was already filled in, doesn't go on to another row. Returns false if no cell was selected.
 bool Grid::moveToNextCellToFill(int step)
 {
     if (step == 0 || !selectNextEditableCell(step))
@@ -367,7 +368,7 @@ bool Grid::rejectTypingIfNotEditable() const
 {
     if (currentRowReason == EnterPressedInLastRow)
         TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
-    else if (canEdit && !canEdit(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
+    else if (canEditRow && !canEditRow(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
         TypeAhead::ignoreKeysUntilPause(
             {}); // ignores the following keys, so that canEdit isn't called again for each of them
     else if (currentRowReason == ReachedByEnter && !isCellToFill(cellForTypedText()))
@@ -449,7 +450,7 @@ void Grid::paintEvent(QPaintEvent *event)
 }
 
 // Toggles the checkbox in a cell. Returns false if there is none.
-bool Grid::toggleCell(const QModelIndex &cell)
+bool Grid::toggleCellCheckBox(const QModelIndex &cell)
 {
     if (recordModel->columns[cell.column()].kind == GridColumn::SelectionCheckBox) {
         selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
@@ -470,7 +471,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
     pressedRowKey.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
-        if (recordModel->columns[cell.column()].kind != GridColumn::SelectionCheckBox && toggleCell(cell))
+        if (recordModel->columns[cell.column()].kind != GridColumn::SelectionCheckBox && toggleCellCheckBox(cell))
             return;
         if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
             MessageLink::open(link);
@@ -489,7 +490,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
     if (!pressedCell.isValid()) {
-        if (const int row = recordModel->findKey(pressedRowKey); row >= 0)
+        if (const int row = recordModel->findRowByKey(pressedRowKey); row >= 0)
             Q_EMIT doubleClicked(recordModel->index(row, 0));
         return;
     }
@@ -497,13 +498,13 @@ void Grid::mouseDoubleClickEvent(QMouseEvent *event)
     if (cell.isValid() &&
         static_cast<GridCellDelegate *>(itemDelegate())->isOnBranchArrow(visualRect(cell), cell, event->pos()))
         expandItem(cell.row(), !recordModel->isOpen(cell.row()));
-    else if (!cell.isValid() || event->button() != Qt::LeftButton || !toggleCell(cell))
+    else if (!cell.isValid() || event->button() != Qt::LeftButton || !toggleCellCheckBox(cell))
         QTableView::mouseDoubleClickEvent(event);
 }
 
 void Grid::keyPressEvent(QKeyEvent *event)
 {
-    static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::rowPicked);
+    static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
     const auto cell = currentIndex();
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
@@ -526,7 +527,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
         if (!OCContainer::isEnterIgnored(this))
-            notifyRowPicked(cell);
+            notifyRowActivated(cell);
         else if (cell.isValid() &&
                  // The user has paused before this Enter, so it isn't an accidental repetition.
                  TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
@@ -546,7 +547,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Space:
         for (int column = 0; column < recordModel->columnCount(); ++column)
-            if (toggleCell(cell.siblingAtColumn(column)))
+            if (toggleCellCheckBox(cell.siblingAtColumn(column)))
                 return;
         break;
     case Qt::Key_Right:
@@ -740,12 +741,12 @@ void Grid::fitRowHeights()
     for (int row = std::max(0, rowAt(0)); row < recordModel->rowCount(); ++row) {
         if (rowViewportPosition(row) > viewport()->height())
             break;
-        if (fittedRows.contains(row))
+        if (rowsWithFittedHeight.contains(row))
             continue;
         int height = least;
         for (int column = 0; column < recordModel->columnCount(); ++column)
             height = std::max(height, cells->heightFor(recordModel->index(row, column), columnWidth(column)));
-        fittedRows.insert(row);
+        rowsWithFittedHeight.insert(row);
         setRowHeight(row, height);
     }
 }

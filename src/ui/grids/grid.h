@@ -9,11 +9,11 @@
 // Shows a list or a tree. Each column is described by a GridColumn; the rows are records or maps:
 //
 //     auto *guests = new Grid({{"rmno", "room_no", 60}, {"name", "guest_name", 160}, {"arr", "arr_date"}});
-//     connect(guests, &Grid::rowPicked, this, [this](const QVariant &guest) { open(toRecord<Guest>(guest)); });
+//     connect(guests, &Grid::rowActivated, this, [this](const QVariant &guest) { open(toRecord<Guest>(guest)); });
 //     guests->setRows(rows);
 //
 // When the rows are loaded again, the selection, the open branches, the scroll position and text that the user is
-// typing are preserved. Enter or a double click emits rowPicked(). Right and Left open and close a branch, and Space
+// typing are preserved. Enter or a double click emits rowActivated(). Right and Left open and close a branch, and Space
 // toggles the row's checkbox. The context menu offers to export the rows. If cells can be edited, Enter saves the typed
 // text and moves to the next row. After the last row, the user has to select a row before they can type again.
 class Grid : public QTableView, public PaintedItemLocator
@@ -21,7 +21,7 @@ class Grid : public QTableView, public PaintedItemLocator
     Q_OBJECT
 
 public:
-    explicit Grid(std::initializer_list<GridColumn> columns = {}, Density density = Density::Normal,
+    explicit Grid(std::initializer_list<GridColumn> columns = {}, TableDensity density = TableDensity::Normal,
                   QWidget *parent = nullptr);
 
     void setColumns(const QList<GridColumn> &columns);
@@ -31,13 +31,13 @@ public:
     // Sets the fields that identify a row in questions to the user, such as "rmno username".
     void setRowNameFields(const QByteArray &fields)
     {
-        recordModel->nameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
+        recordModel->rowNameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
     }
     QStringList namesOf(const QVariantList &rows) const;
     // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
     // `before`. If so, the new row is selected instead.
-    std::function<bool(const QVariant &row, const QVariant &before)> replacesSelectedRow;
-    void setRowColour(RowColour function);
+    std::function<bool(const QVariant &row, const QVariant &before)> isReplacementForSelectedRow;
+    void setRowColour(RowColourFunction function);
     // Sets the icon that a tree shows at the beginning of each row.
     void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
     // If false, Ctrl has no effect on clicks: the clicked row becomes the only selected one.
@@ -71,7 +71,7 @@ public:
     void select(const QVariant &row) { selectRowWithKey(recordModel->keyOf(row)); }
     void selectRowWithKey(const QString &key);
     // Selects all rows for which the function returns true. The first of them becomes the current row.
-    void selectWhere(const std::function<bool(const QVariant &row)> &matches);
+    void selectMatchingRows(const std::function<bool(const QVariant &row)> &matches);
     // Selects a row because the selected one was removed. The user hasn't chosen it, so their first arrow key only
     // confirms this row and doesn't move to the next one.
     void selectRowAfterRemoval(int row)
@@ -104,12 +104,12 @@ public:
 
     // Whether the last click was on the arrow of a branch, or on a checkbox or link.
     bool wasCellControlClicked() const { return pressedRowKey.isEmpty(); }
-    // Opens a branch, or closes it if `open` is false. Does nothing if canExpand returns false.
+    // Opens a branch, or closes it if `open` is false. Does nothing if canToggleBranch returns false.
     void expandItem(int row, bool open = true);
-    std::function<bool(const QVariant &row, bool opening)> canExpand;
+    std::function<bool(const QVariant &row, bool opening)> canToggleBranch;
     // Optional. Called when the user starts typing in a row. If the row can't be edited, the function has to tell the
     // user why, and return false.
-    std::function<bool(const QVariant &row)> canEdit;
+    std::function<bool(const QVariant &row)> canEditRow;
     // Sets the children of a branch, for trees that load them when the branch is opened. Does nothing if the row
     // doesn't exist any more.
     void setChildren(const QVariant &row, const QVariantList &children);
@@ -122,7 +122,7 @@ public:
     std::function<void()> onExport = [this] { exportFile(); };
 
 Q_SIGNALS:
-    void rowPicked(const QVariant &row);
+    void rowActivated(const QVariant &row);
     void rowsSelected();
     void edited(int row, const QByteArray &field);
     void itemOpen(const QVariant &row);
@@ -152,8 +152,8 @@ private:
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);
     void enableInputMethod();
-    bool toggleCell(const QModelIndex &cell);
-    void notifyRowPicked(const QModelIndex &cell);
+    bool toggleCellCheckBox(const QModelIndex &cell);
+    void notifyRowActivated(const QModelIndex &cell);
     void fitColumnWidths();
     int requiredColumnWidth(int column) const;
     bool mustFitColumnsAgain() const;
@@ -169,7 +169,7 @@ private:
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
     bool hasMultilineCells = false;
-    QSet<int> fittedRows{}; // rows whose height already fits their content
+    QSet<int> rowsWithFittedHeight{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
     enum { SelectedByUser, ReachedByEnter, EnterPressedInLastRow } currentRowReason = SelectedByUser;

@@ -43,7 +43,7 @@ QRect richTextRect(const QRect &cell)
 
 } // namespace
 
-GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *records, Density density)
+GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *records, TableDensity density)
     : GridDelegate(view, density)
     , recordModel(records)
 {}
@@ -240,7 +240,7 @@ int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
     }
 }
 
-SelectAllHeader::SelectAllHeader(QTableView *view, const RecordModel *records, Density density)
+SelectAllHeader::SelectAllHeader(QTableView *view, const RecordModel *records, TableDensity density)
     : GridHeader(view, density)
     , view(view)
     , recordModel(records)

@@ -11,7 +11,7 @@ class GridCellDelegate : public GridDelegate
     Q_OBJECT
 
 public:
-    GridCellDelegate(QAbstractItemView *view, const RecordModel *records, Density density);
+    GridCellDelegate(QAbstractItemView *view, const RecordModel *records, TableDensity density);
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
@@ -44,7 +44,7 @@ class SelectAllHeader : public GridHeader
     Q_OBJECT
 
 public:
-    SelectAllHeader(QTableView *view, const RecordModel *records, Density density);
+    SelectAllHeader(QTableView *view, const RecordModel *records, TableDensity density);
 
 protected:
     void paintSection(QPainter *painter, const QRect &rect, int section) const override;

@@ -13,9 +13,9 @@
 #include <QTableView>
 
 namespace {
-int rowHeight(Density density)
+int rowHeight(TableDensity density)
 {
-    return Theme::size(density == Density::Sheet ? Theme::SheetRowHeight : Theme::RowHeight);
+    return Theme::size(density == TableDensity::Sheet ? Theme::SheetRowHeight : Theme::RowHeight);
 }
 
 QColor alternatingColour(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
@@ -58,7 +58,7 @@ std::optional<QRgb> colourFromRecord(const QVariant &record)
 }
 } // namespace
 
-QColor rowColour(const QVariant &record, int row, const RowColour &function)
+QColor rowColour(const QVariant &record, int row, const RowColourFunction &function)
 {
     if (function)
         return function(record, alternatingColour(row));
@@ -66,7 +66,7 @@ QColor rowColour(const QVariant &record, int row, const RowColour &function)
     return recordColour ? QColor(*recordColour) : alternatingColour(row);
 }
 
-GridDelegate::GridDelegate(QAbstractItemView *view, Density density)
+GridDelegate::GridDelegate(QAbstractItemView *view, TableDensity density)
     : QStyledItemDelegate(view)
     , view(view)
     , viewport(view->viewport())
@@ -109,7 +109,7 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     if (isCurrentRow && !isSheet && view->hasFocus() && (allowsSeveralRows || !selected))
         for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
             painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
-    if (density == Density::Sheet)
+    if (density == TableDensity::Sheet)
         painter->fillRect(QRect(given.rect.topRight(), QSize(1, given.rect.height())), lineColour);
 
     QStyleOptionViewItem option = given;
@@ -213,7 +213,7 @@ bool isInvalidCellOpen(const QAbstractItemView *view)
 
 static constexpr int sortArrowSize = 7; // the width and height of the sort arrow
 
-GridHeader::GridHeader(QWidget *parent, Density density)
+GridHeader::GridHeader(QWidget *parent, TableDensity density)
     : QHeaderView(Qt::Horizontal, parent)
     , density(density)
 {
@@ -288,12 +288,13 @@ int GridHeader::captionWidth(int section) const
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
     const int lineHeight = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
-    const int extraHeight = density == Density::Sheet ? 0 : (maxDisplayedLines - 1) * lineHeight;
+    const int extraHeight = density == TableDensity::Sheet ? 0 : (maxDisplayedLines - 1) * lineHeight;
     return {captionWidth(section) + Theme::size(Theme::Gap + sortArrowSize),
-            Theme::size(density == Density::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight) + extraHeight};
+            Theme::size(density == TableDensity::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight) +
+                extraHeight};
 }
 
-void applyGridStyle(QTableView *table, Density density)
+void applyGridStyle(QTableView *table, TableDensity density)
 {
     table->setItemDelegate(new GridDelegate(table, density));
     table->setHorizontalHeader(new GridHeader(table, density));

@@ -10,22 +10,22 @@ class QAbstractItemView;
 class QTableView;
 
 // The look of a table: normal rows, or lower rows with lines between the columns (Board).
-enum class Density { Normal, Sheet };
+enum class TableDensity { Normal, Sheet };
 
 // A function with which a screen chooses the colour of a row. `plain` is the colour that the row would have without it.
-using RowColour = std::function<QColor(const QVariant &record, const QColor &plain)>;
+using RowColourFunction = std::function<QColor(const QVariant &record, const QColor &plain)>;
 
 // Returns the background colour of a row; models return it for Qt::BackgroundRole. If `function` is set, it decides.
 // Otherwise, the server can define the colour with a field such as "c_0xCC6666" whose value is "T". All other rows have
 // one of two alternating colours.
-QColor rowColour(const QVariant &record, int row, const RowColour &function = {});
+QColor rowColour(const QVariant &record, int row, const RowColourFunction &function = {});
 
 // Paints cells with the colour of their row. That stays visible even if the mouse is above the row, or if the row is
 // selected.
 class GridDelegate : public QStyledItemDelegate
 {
 public:
-    explicit GridDelegate(QAbstractItemView *view, Density density = Density::Normal);
+    explicit GridDelegate(QAbstractItemView *view, TableDensity density = TableDensity::Normal);
     void paint(QPainter *, const QStyleOptionViewItem &, const QModelIndex &) const override;
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override;
     // Fills the editor only when it opens. Qt would also do that when other cells of the row change, and overwrite the
@@ -40,7 +40,7 @@ private:
 
     QAbstractItemView *view;
     QWidget *viewport;
-    Density density;
+    TableDensity density;
     int hoveredRow = -1;
 };
 
@@ -56,7 +56,7 @@ bool isInvalidCellOpen(const QAbstractItemView *view);
 class GridHeader : public QHeaderView
 {
 public:
-    explicit GridHeader(QWidget *parent = nullptr, Density density = Density::Normal);
+    explicit GridHeader(QWidget *parent = nullptr, TableDensity density = TableDensity::Normal);
     void setMaxDisplayedLines(int lines);
     // Returns the width that the caption needs without the sort arrow. sectionSizeHint() includes the arrow.
     int captionWidth(int section) const;
@@ -66,8 +66,8 @@ protected:
     QSize sectionSizeFromContents(int section) const override;
 
 private:
-    Density density;
+    TableDensity density;
     int maxDisplayedLines = 1;
 };
 
-void applyGridStyle(QTableView *, Density = Density::Normal);
+void applyGridStyle(QTableView *, TableDensity = TableDensity::Normal);

@@ -73,9 +73,9 @@ void PageBar::fetchPage(int page)
 {
     // The grid still shows the previous page until the reply arrives, so the button of that page has to stay checked.
     updateButtons();
-    if (fetch)
-        fetch(page, pageSize,
-              {this, latestRequest([this, page](const Container &answer) { handlePageReply(page, answer); })});
+    if (fetchRows)
+        fetchRows(page, pageSize,
+                  {this, latestRequest([this, page](const Container &answer) { handlePageReply(page, answer); })});
 }
 
 void PageBar::clear()

@@ -26,7 +26,7 @@ public:
     // If `pageSize` is 0, all rows are on one page.
     explicit PageBar(Grid *grid, int pageSize = 20, QWidget *parent = nullptr);
 
-    std::function<void(int page, int pageSize, Callback<Container> show)> fetch;
+    std::function<void(int page, int pageSize, Callback<Container> show)> fetchRows;
     // Called when the user has clicked a button for another page, before the page is fetched.
     std::function<void()> beforePageChange = [] {};
     // Called with the rows of a page when they have arrived. The default function shows them in the grid.

@@ -43,7 +43,7 @@ void RecordModel::setColumns(const QList<GridColumn> &newColumns)
 {
     beginResetModel();
     columns = newColumns;
-    isNumberCache.clear();
+    numberColumnCache.clear();
     endResetModel();
 }
 
@@ -61,7 +61,7 @@ void RecordModel::setRows(const QVariantList &rows)
     beginResetModel();
     topNodes = makeNodes(rows, nullptr);
     if (!rows.isEmpty()) // if the list becomes empty, the captions keep their alignment
-        isNumberCache.clear();
+        numberColumnCache.clear();
     sortNodes(topNodes);
     displayedNodes.clear();
     displayedNodes.reserve(topNodes.size());
@@ -91,7 +91,7 @@ QVariantList RecordModel::rows() const
     return rows;
 }
 
-int RecordModel::findKey(const QString &key) const
+int RecordModel::findRowByKey(const QString &key) const
 {
     const auto matchingNode = std::find_if(displayedNodes.begin(), displayedNodes.end(),
                                            [&](const Node *node) { return keyOf(node->row) == key; });
@@ -237,12 +237,12 @@ void RecordModel::setChildren(int row, const QVariantList &children)
         Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
 
-void RecordModel::setCheckState(Node &node, const QByteArray &field, const QString &mark)
+void RecordModel::setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &mark)
 {
     ::setValue(node.row, field, mark);
     createChildNodes(node);
     for (auto &child : node.children)
-        setCheckState(*child, field, mark);
+        setCheckStateOfBranch(*child, field, mark);
 }
 
 bool RecordModel::toggle(const QModelIndex &cell)
@@ -258,7 +258,7 @@ bool RecordModel::toggle(const QModelIndex &cell)
     if (column.kind != GridColumn::TriStateCheckBox)
         return false;
 
-    setCheckState(*node, column.field, state == checked ? unchecked : checked);
+    setCheckStateOfBranch(*node, column.field, state == checked ? unchecked : checked);
     for (auto *parent = node->parent; parent; parent = parent->parent) {
         const auto allChildrenAre = [&](const QString &mark) {
             return std::all_of(parent->children.begin(), parent->children.end(),
@@ -305,11 +305,11 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
                                                     }});
 }
 
-// Returns the values of the `nameFields`, in the same format as in their columns.
+// Returns the values of the `rowNameFields`, in the same format as in their columns.
 QString RecordModel::nameOf(const QVariant &row) const
 {
     QStringList names;
-    for (const auto &name : nameFields) {
+    for (const auto &name : rowNameFields) {
         const auto column = std::ranges::find(columns, name, &GridColumn::field);
         names << (column == columns.end() ? valueToText(localizedValue(row, name))
                                           : text(row, int(column - columns.begin())));
@@ -321,8 +321,8 @@ QString RecordModel::nameOf(const QVariant &row) const
 // Whether the column contains numbers. Checks only the first row that has a value.
 bool RecordModel::isNumberColumn(int column) const
 {
-    const auto cached = isNumberCache.constFind(column);
-    if (cached != isNumberCache.constEnd())
+    const auto cached = numberColumnCache.constFind(column);
+    if (cached != numberColumnCache.constEnd())
         return *cached;
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
@@ -332,7 +332,7 @@ bool RecordModel::isNumberColumn(int column) const
             break;
     }
     if (!displayedNodes.empty())
-        isNumberCache[column] = number;
+        numberColumnCache[column] = number;
     return number;
 }
 

@@ -70,8 +70,8 @@ public:
     QList<GridColumn> columns;
     bool isTree = false;
     RowIdentity identity;
-    QByteArrayList nameFields; // the fields that identify a row in questions to the user
-    RowColour rowColour;
+    QByteArrayList rowNameFields; // the fields that identify a row in questions to the user
+    RowColourFunction rowColour;
     std::function<QIcon(const QVariant &row, bool open)> treeIcon;
 
     void setColumns(const QList<GridColumn> &columns);
@@ -82,8 +82,8 @@ public:
     const QVariant &row(int row) const { return displayedNodes[row]->row; }
     QString key(int row) const { return keyOf(displayedNodes[row]->row); }
     QString keyOf(const QVariant &row) const { return identity(row); }
-    int findRow(const QVariant &row) const { return findKey(keyOf(row)); }
-    int findKey(const QString &key) const;
+    int findRow(const QVariant &row) const { return findRowByKey(keyOf(row)); }
+    int findRowByKey(const QString &key) const;
     // Inserts a row above the row number `before`, as a child of the same parent. By default, appends it to the list.
     void addRow(const QVariant &value, int before = -1);
     void removeRow(int row);
@@ -140,11 +140,11 @@ private:
     int countVisibleDescendants(int row) const;
     bool showsDatesAsText(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;
-    void setCheckState(Node &node, const QByteArray &field, const QString &mark);
+    void setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &mark);
 
     Nodes topNodes;
     std::vector<Node *> displayedNodes;
-    mutable QHash<int, bool> isNumberCache; // by column
+    mutable QHash<int, bool> numberColumnCache; // by column
     int sortColumn = -1;
     Qt::SortOrder sortOrder = Qt::AscendingOrder;
 };

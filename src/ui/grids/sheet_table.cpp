@@ -18,7 +18,7 @@ class SheetDelegate : public GridDelegate
 {
 public:
     explicit SheetDelegate(SheetTable *sheet)
-        : GridDelegate(sheet, Density::Sheet)
+        : GridDelegate(sheet, TableDensity::Sheet)
         , sheet(sheet)
     {}
 
@@ -65,7 +65,7 @@ private:
 static QTableView *makeFixedColumnsTable(SheetTable *sheet, QAbstractItemModel *model)
 {
     auto *fixedTable = new QTableView(sheet);
-    applyGridStyle(fixedTable, Density::Sheet);
+    applyGridStyle(fixedTable, TableDensity::Sheet);
     fixedTable->setHorizontalHeader(new GridHeader(fixedTable));
     fixedTable->setModel(model);
     fixedTable->setFocusPolicy(Qt::NoFocus);
@@ -85,7 +85,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     : QTableView(parent)
     , fixedColumnsTable(fixedWidths.isEmpty() ? nullptr : makeFixedColumnsTable(this, model))
 {
-    applyGridStyle(this, Density::Sheet);
+    applyGridStyle(this, TableDensity::Sheet);
     delete itemDelegate();
     setHorizontalHeader(new GridHeader(this));
     setItemDelegate(new SheetDelegate(this));

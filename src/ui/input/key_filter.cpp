@@ -55,7 +55,7 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
     const bool isRejected = ignoresKey(key);
     idleBeforeKey = now() - lastKeyTime;
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
-        recordTyping();
+        recordKeyTime();
     ignoresUntilPause = isRejected;
     return isRejected;
 }

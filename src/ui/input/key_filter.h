@@ -26,13 +26,13 @@ public:
     // Returns true if the key has to be ignored. Must be called for each key press, because it measures the pauses
     // between them.
     bool filterKeyPress(const QKeyEvent &key);
-    void recordTyping() { lastKeyTime = now(); }
+    void recordKeyTime() { lastKeyTime = now(); }
     qint64 idleTime() const { return now() - lastKeyTime; }
     // Whether the focused popup has opened by itself, for example after a reply, and the user hasn't had time to read
     // it.
     bool isFocusedPopupUnread() const { return isFocusedPopupUnread(now() - lastKeyTime); }
     // Like isFocusedPopupUnread(), but for the time before the current key press.
-    bool wasFocusedPopupUnread() const { return isFocusedPopupUnread(idleBeforeKey); }
+    bool wasPopupUnreadBeforeKey() const { return isFocusedPopupUnread(idleBeforeKey); }
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 
     // Registers a payment form. It ignores keys that were pressed before it was displayed.

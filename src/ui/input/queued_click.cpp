@@ -43,7 +43,7 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
         itemId = itemIdAt(widget, pressPosition.toPoint());
     isSameWidget = before && widget == before->widget;
     isSameTarget = isSameWidget && itemId == before->itemId;
-    isOpenedByLastClick = isSameTarget && (before->isDoubleClick || before->isOpenedByLastClick);
+    isItemOpenedByLastClick = isSameTarget && (before->isDoubleClick || before->isItemOpenedByLastClick);
 }
 
 bool QueuedClick::isCoveredByList() const
@@ -93,7 +93,7 @@ bool QueuedClick::isRepeated(bool isPreviousPending) const
 {
     if (qobject_cast<QAbstractButton *>(widget))
         return isSameTarget && !DoubleClickFilter::acceptsBothClicks(widget);
-    return isSameTarget && (isOpenedByLastClick || isPreviousPending);
+    return isSameTarget && (isItemOpenedByLastClick || isPreviousPending);
 }
 
 bool QueuedClick::isOnLastClickedButton() const
@@ -103,7 +103,7 @@ bool QueuedClick::isOnLastClickedButton() const
 
 bool QueuedClick::opensSelectedItem() const
 {
-    return isSameTarget && !isOpenedByLastClick && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
+    return isSameTarget && !isItemOpenedByLastClick && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
 }
 
 void QueuedClick::recordRelease(const QMouseEvent &event)

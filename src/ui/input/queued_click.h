@@ -73,6 +73,6 @@ private:
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
     quint64 pressedAt;
-    bool isSameWidget, isSameTarget, isOpenedByLastClick; // results of the comparison with the previous click
+    bool isSameWidget, isSameTarget, isItemOpenedByLastClick; // results of the comparison with the previous click
     bool isDoubleClick = false, isReleased = false;
 };

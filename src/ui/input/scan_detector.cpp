@@ -12,7 +12,7 @@ static constexpr qint64 maxScanInterval = 60;
 static constexpr int minCodeLength = 10;
 
 // Returns the line edit of the field. In a spin box, it is a child widget.
-static QLineEdit *lineEditOf(QWidget *field)
+static QLineEdit *findLineEdit(QWidget *field)
 {
     auto *spinBox = qobject_cast<QAbstractSpinBox *>(field);
     return spinBox ? spinBox->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
@@ -62,7 +62,7 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
         return false;
     if (scan.digits.isEmpty()) {
         scan.startTime = KeyFilter::now();
-        scan.field = lineEditOf(QApplication::focusWidget());
+        scan.field = findLineEdit(QApplication::focusWidget());
         scan.textBefore = scan.field ? scan.field->text() : QString();
     }
     scan.digits += text;
@@ -70,7 +70,7 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     return scan.digits.size() == minCodeLength;
 }
 
-bool ScanDetector::extendRunningCapture()
+bool ScanDetector::continueCaptureIfStarted()
 {
     if (scan.isRecognizedAsCode)
         endTimer.start();

@@ -28,7 +28,7 @@ public:
     qint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
     void startCapture() { scan.isRecognizedAsCode = true; }
-    bool extendRunningCapture();
+    bool continueCaptureIfStarted();
     // Removes the digits of the code that have already been typed into the focused field.
     void restoreTextBeforeScan() const;
 

@@ -89,7 +89,7 @@ void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &key
     showShortcutInToolTip(button, keys);
 }
 
-QKeySequence withAlt(const QKeySequence &keys)
+QKeySequence addAltToCharacterKey(const QKeySequence &keys)
 {
     const auto key = keys[0].toCombined();
     return keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
@@ -97,7 +97,7 @@ QKeySequence withAlt(const QKeySequence &keys)
 
 void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys) { new ShortcutToolTip(button, keys); }
 
-QString disabledActionName(QKeyCombination key)
+QString disabledShortcutActionName(QKeyCombination key)
 {
     const auto keyText = QKeySequence(key).toString(QKeySequence::NativeText);
     const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;

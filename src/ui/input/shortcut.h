@@ -17,6 +17,6 @@ void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &key
 void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys);
 // Returns the name of the action that belongs to a shortcut, if the action is disabled or doesn't exist here. Returns a
 // null string if the shortcut works, or if it may be one of a text field, such as Ctrl+C.
-QString disabledActionName(QKeyCombination key);
+QString disabledShortcutActionName(QKeyCombination key);
 // Returns the shortcut with Alt added if it is only a letter or digit.
-QKeySequence withAlt(const QKeySequence &keys);
+QKeySequence addAltToCharacterKey(const QKeySequence &keys);

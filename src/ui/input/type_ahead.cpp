@@ -46,8 +46,8 @@ public:
     InputQueue()
         : scanDetector([this](const QString &code) { runAfterQueuedInput([this, code] { enterScannedCode(code); }); })
     {
-        nextTimer.setSingleShot(true);
-        connect(&nextTimer, &QTimer::timeout, this, [this] { replayNext(); });
+        replayTimer.setSingleShot(true);
+        connect(&replayTimer, &QTimer::timeout, this, [this] { replayNext(); });
         qApp->installEventFilter(this);
     }
 
@@ -87,19 +87,19 @@ public:
     // Whether new input has to be queued.
     bool queuesNewInput()
     {
-        discardKeysCoveredByQuestion();
+        discardKeysIfQuestionOpened();
         return !queue.empty() || isInputPaused();
     }
 
     bool isInputPaused() const { return isInputPaused(nullptr); }
 
-    qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - currentKeyTime : 0; }
+    qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - replayedInputTime : 0; }
 
     void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = TypeAhead::typingPause)
     {
         discardQueuedInput();
         if (!isReplaying)
-            keyFilter.recordTyping();
+            keyFilter.recordKeyTime();
         keyFilter.ignoreKeysUntilPause(message, requiredPause);
     }
 
@@ -138,7 +138,7 @@ protected:
             UserAction::resumeOnInputRelease();
             return false;
         case QEvent::Shortcut:
-            keyFilter.recordTyping();
+            keyFilter.recordKeyTime();
             return false;
         case QEvent::Show:
             keyFilter.recordFormShown(object);
@@ -214,7 +214,7 @@ private:
         if (!UserAction::isHandlingInput() && !isUnidentifiedKey(key) && !isModifierKey(key.key()))
             beginUserAction();
         if (isFunctionKey(key) || isTextKeyWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
-            const auto action = disabledActionName(key.keyCombination());
+            const auto action = disabledShortcutActionName(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
                 TypeAhead::reportUnavailableAction(action);
             // If Alt+letter isn't a shortcut here, the letter must not appear in a text field.
@@ -222,14 +222,14 @@ private:
                 return true;
         }
         return object == QApplication::focusWidget() &&
-               keyFilter.isTextFromOtherField(object, key, isReplaying ? currentKeyTime : KeyFilter::now());
+               keyFilter.isTextFromOtherField(object, key, isReplaying ? replayedInputTime : KeyFilter::now());
     }
 
     bool interceptNewKey(const QKeyEvent &key)
     {
-        if (isFromScanner(key) || keyFilter.filterKeyPress(key))
+        if (captureScannerKey(key) || keyFilter.filterKeyPress(key))
             return true;
-        if (keyFilter.wasFocusedPopupUnread()) {
+        if (keyFilter.wasPopupUnreadBeforeKey()) {
             if (!isUnidentifiedKey(key) && !isModifierKey(key.key()))
                 ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
             return true;
@@ -254,13 +254,13 @@ private:
         if (isReplaying ? !wasPressedBeforeFormShown()
                         : !keyFilter.isIgnoringKeys() && !isTooSoon && !queuesNewInput()) {
             beginUserAction();
-            keyFilter.recordTyping();
+            keyFilter.recordKeyTime();
             return false;
         }
         if (isTooSoon)
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
         else if (keyFilter.isIgnoringKeys())
-            keyFilter.recordTyping(); // this is more typing, so the pause that ends the rejection begins again
+            keyFilter.recordKeyTime(); // this is more typing, so the pause that ends the rejection begins again
         else if (!text.isEmpty() && !isReplaying)
             enqueue({.pressedAt = KeyFilter::now(), .action = [this, text] { sendComposedText(text); }});
         return true;
@@ -301,7 +301,7 @@ private:
     void queueKey(const QKeyEvent &key)
     {
         // If a replayed key has to wait again, it goes back to the beginning of the queue.
-        enqueue({key.key(), key.modifiers(), key.text(), isReplaying ? currentKeyTime : KeyFilter::now(), {}},
+        enqueue({key.key(), key.modifiers(), key.text(), isReplaying ? replayedInputTime : KeyFilter::now(), {}},
                 isReplaying ? queue.begin() : queue.end());
     }
 
@@ -402,7 +402,7 @@ private:
     }
 
     // Discards queued keys if a question has appeared above their form, because they weren't meant as an answer.
-    void discardKeysCoveredByQuestion()
+    void discardKeysIfQuestionOpened()
     {
         const bool isUnread = focusWhenQueueStarted ? Popup::isCoveredByModalPopup(focusWhenQueueStarted)
                                                     : !queue.empty() && Popup::unnoticedPopupAge();
@@ -415,7 +415,7 @@ private:
     void scheduleNextReplay()
     {
         if (!queue.empty())
-            nextTimer.start(0);
+            replayTimer.start(0);
     }
 
     // Replays the first input in the queue. The next one follows later, when all effects of this one are complete.
@@ -424,12 +424,12 @@ private:
         auto *window = QGuiApplication::focusWindow();
         if (!window)
             discardQueuedInput();
-        discardKeysCoveredByQuestion();
+        discardKeysIfQuestionOpened();
         if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonDown()))
             return;
         const auto input = queue.front();
         queue.pop_front();
-        currentKeyTime = input.pressedAt;
+        replayedInputTime = input.pressedAt;
         if (input.action) {
             focusGuard.beginUserAction();
             input.action();
@@ -460,7 +460,7 @@ private:
     void replay(const QueuedClick &click)
     {
         const QScopedValueRollback whileReplaying(isReplaying, true);
-        if (keyFilter.wasPressedBeforeFormShown(click.target(), currentKeyTime))
+        if (keyFilter.wasPressedBeforeFormShown(click.target(), replayedInputTime))
             return ignoreKeysUntilPause(Language::text("keys_too_early"));
         if (click.isTargetUnchanged()) {
             beginUserAction();
@@ -482,7 +482,7 @@ private:
     // Whether the key was queued before the payment form was displayed.
     bool wasPressedBeforeFormShown() const
     {
-        return keyFilter.wasPressedBeforeFormShown(QApplication::focusWidget(), currentKeyTime);
+        return keyFilter.wasPressedBeforeFormShown(QApplication::focusWidget(), replayedInputTime);
     }
     bool wasPressedBeforeFormShown(const QKeyEvent &key) const
     {
@@ -498,11 +498,11 @@ private:
         focusGuard.beginUserAction();
     }
 
-    bool isFromScanner(const QKeyEvent &key)
+    bool captureScannerKey(const QKeyEvent &key)
     {
         if (scanDetector.detectCode(key) && removeScannedDigits())
             scanDetector.startCapture();
-        return scanDetector.extendRunningCapture();
+        return scanDetector.continueCaptureIfStarted();
     }
 
     bool removeScannedDigits()
@@ -537,7 +537,7 @@ private:
         const QPointer<QWidget> field = QApplication::focusWidget();
         if (!rejectsScannedCode(field)) {
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
-                queue.push_front({digit->unicode(), {}, *digit, currentKeyTime, {}});
+                queue.push_front({digit->unicode(), {}, *digit, replayedInputTime, {}});
             return scheduleNextReplay();
         }
         // If the focus is in the editor of a table cell, the editor is closed without saving its text.
@@ -557,13 +557,13 @@ private:
     std::deque<QueuedInput> queue;
     QPointer<QWidget> focusWhenQueueStarted; // the focus when the first input was queued
     std::vector<Pause> pauses;
-    QTimer nextTimer;
+    QTimer replayTimer;
     QKeyCombination lastShortcut;
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
     bool hasTypedSinceClick = false;
-    qint64 currentKeyTime = 0;
+    qint64 replayedInputTime = 0;
     FocusGuard focusGuard;
 };
 
@@ -599,7 +599,7 @@ bool TypeAhead::queuesNewInput() { return inputQueue().queuesNewInput(); }
 
 bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 
-bool TypeAhead::isTyping(const QLineEdit *field)
+bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {
     return field && field->hasFocus() && field->isModified() &&
            inputQueue().keyFilter.idleTime() < shortTypingPause.count();

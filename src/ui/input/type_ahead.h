@@ -38,7 +38,7 @@ void runAfterQueuedInput(std::function<void()> action, std::function<void()> onD
 bool queuesNewInput();
 // Whether a token exists that pauses input.
 bool isInputPaused();
-bool isTyping(const QLineEdit *field);
+bool isUserTypingIn(const QLineEdit *field);
 // Returns how long ago the user pressed the key that is being replayed from the queue; zero for a key that wasn't
 // queued.
 std::chrono::milliseconds currentKeyAge();
@@ -63,8 +63,8 @@ void reportUnavailableAction(const QString &name);
 // for another amount.
 void protectPaymentForm(QWidget *form);
 // Protects a field in which Enter confirms an amount. It ignores the rest of a text that the user began to type in
-// another field. If a shortcut is rejected while the user is typing a number, the number is made invalid, because it
-// may be incomplete.
+// another field. If a shortcut is rejected while the user is typing in this field, the following keys are ignored, too.
+// The amount typed so far is then made invalid, so that Enter can't confirm a part of it.
 void ignoreUnintendedKeysInField(QWidget *field);
 
 // Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `selector`. That is the widget

@@ -16,7 +16,7 @@ constexpr int maxFieldsInLine = 6;
 
 bool isLocalFilter(const SearchField &search) { return search.conditionTemplate.isEmpty(); }
 
-QByteArray nameOf(const SearchField &search)
+QByteArray fieldNameOf(const SearchField &search)
 {
     return isLocalFilter(search) ? QByteArray(search.caption) : search.conditionTemplate.toUtf8();
 }
@@ -25,7 +25,7 @@ QList<FormField> toFormFields(const QList<SearchField> &searches)
 {
     QList<FormField> fields;
     for (const auto &search : searches)
-        fields.append({nameOf(search), search.caption, search.field, search.rules});
+        fields.append({fieldNameOf(search), search.caption, search.field, search.rules});
     return fields;
 }
 
@@ -42,16 +42,16 @@ QList<SearchField> bindAdvancedFieldsToButton(const QPushButton *more, QList<Sea
 
 ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     : OCContainer(parent)
-    , moreButton(std::ranges::any_of(allFields, &SearchField::isAdvanced) ? new QPushButton : nullptr)
-    , searchFields(bindAdvancedFieldsToButton(moreButton, allFields))
+    , advancedFieldsButton(std::ranges::any_of(allFields, &SearchField::isAdvanced) ? new QPushButton : nullptr)
+    , searchFields(bindAdvancedFieldsToButton(advancedFieldsButton, allFields))
     , fields(new FieldTable(this, toFormFields(searchFields)))
 {
-    auto *searchButton = pushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
+    auto *searchButton = createPushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
     bool isForm = searchFields.size() > maxFieldsInLine, hasPairs = false;
     for (const auto &search : searchFields) {
         if (search.initialValue)
-            fields->set(nameOf(search), search.initialValue());
-        initialValues << fields->value(nameOf(search));
+            fields->set(fieldNameOf(search), search.initialValue());
+        initialValues << fields->value(fieldNameOf(search));
         hasSearchButton |= !isLocalFilter(search) && !search.searchesOnEdit;
         isForm |= search.rules.takesWholeRow;
         hasPairs |= search.rules.isBesidePreviousField;
@@ -72,7 +72,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     }
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
         const auto search = std::find_if(this->searchFields.begin(), this->searchFields.end(),
-                                         [&](const SearchField &search) { return nameOf(search) == name; });
+                                         [&](const SearchField &search) { return fieldNameOf(search) == name; });
         if (isLocalFilter(*search))
             Q_EMIT filterChanged();
         else if (search->searchesOnEdit)
@@ -81,17 +81,17 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     if (!isForm) {
         Row{noMargin, createSearchRow(searchButton)}.attachTo(this);
     } else {
-        auto *resetBtn = pushButton("reset_label", this, [this] {
+        auto *resetBtn = createPushButton("reset_label", this, [this] {
             reset();
-            fields->focusFirst(); // the user will probably enter the next search
+            fields->focusFirstField(); // the user will probably enter the next search
         });
         Row buttons{noMargin, resetBtn, searchButton};
-        if (moreButton) {
-            setText(moreButton, "more");
-            moreButton->setCheckable(true);
-            buttons->insertWidget(0, moreButton);
+        if (advancedFieldsButton) {
+            setText(advancedFieldsButton, "more");
+            advancedFieldsButton->setCheckable(true);
+            buttons->insertWidget(0, advancedFieldsButton);
             resetBtn->hide();
-            connect(moreButton, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
+            connect(advancedFieldsButton, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
                 resetBtn->setVisible(isOpen);
                 fields->updateVisibility();
             });
@@ -166,7 +166,7 @@ bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchFie
 {
     bool isChanged = false;
     for (int i = 0; i < searchFields.size(); ++i)
-        if (const auto name = nameOf(searchFields[i]);
+        if (const auto name = fieldNameOf(searchFields[i]);
             searchFields[i].initialValue && isIncluded(searchFields[i]) && fields->value(name) == initialValues[i]) {
             fields->set(name, searchFields[i].initialValue());
             const auto currentValue = fields->value(name);
@@ -180,7 +180,7 @@ void ListSearch::reset(bool resetsFilters)
 {
     for (int i = 0; i < searchFields.size(); ++i)
         if (resetsFilters || !isLocalFilter(searchFields[i]))
-            fields->set(nameOf(searchFields[i]),
+            fields->set(fieldNameOf(searchFields[i]),
                         searchFields[i].initialValue ? searchFields[i].initialValue() : initialValues[i]);
     fields->updateVisibility();
     fields->clearErrors();
@@ -190,7 +190,7 @@ QVariantList ListSearch::filterRows(QVariantList rows) const
 {
     for (const auto &search : searchFields)
         if (search.matches)
-            rows.removeIf([&search, chosen = fields->value(nameOf(search))](const QVariant &row) {
+            rows.removeIf([&search, chosen = fields->value(fieldNameOf(search))](const QVariant &row) {
                 return !search.matches(row, chosen);
             });
     return rows;

@@ -11,7 +11,7 @@ class ListSearch : public OCContainer
 {
     Q_OBJECT
 
-    QPushButton *const moreButton; // shows the advanced fields; null if there are none
+    QPushButton *const advancedFieldsButton; // shows the advanced fields; null if there are none
     const QList<SearchField> searchFields;
 
 public:

@@ -33,7 +33,7 @@ QString formatSummaryValue(const QVariant &value)
 
 } // namespace
 
-ListSummary sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount)
+ListSummary createSumSummary(const QString &caption, std::function<Money(const QVariant &row)> amount)
 {
     return {caption, [amount = std::move(amount)](const QVariantList &rows) {
                 Money sum;
@@ -84,7 +84,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     grid->onExport = [this] { exportAll(); };
     pages->show = [this](const QVariantList &rows) { showRows(rows); };
-    pages->fetch = [this](int page, int size, const Callback<Container> &show) {
+    pages->fetchRows = [this](int page, int size, const Callback<Container> &show) {
         requestedQuery.page = page;
         requestedQuery.pageSize = size;
         const auto inputPause = std::make_shared<std::shared_ptr<void>>();
@@ -106,7 +106,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     pages->beforePageChange = [this] {
         // The page belongs to the shown result, and not to a search that hasn't been answered yet.
         requestedQuery = loadedQuery;
-        isAwaitingNewResult = true;
+        isAwaitingNewQueryRows = true;
         isSearchedByUser = false;
     };
     pages->showTotalRecords(false);
@@ -116,7 +116,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         if (this->table.allowsMultiSelection || this->table.startsUnselected)
             updateStatusText();
     });
-    if (table.sortedByServer)
+    if (table.sortsOnServer)
         connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
                 [this](int column, Qt::SortOrder order) {
                     requestedQuery.sortedBy = column < 0 ? QByteArray() : this->table.columns[column].field;
@@ -150,7 +150,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     column->addLayout(footerRow);
     column.attachTo(this);
     setStyleClass(statusLabel, "muted");
-    callOnLanguageChange(this, [this] { updateStatusText(); });
+    callNowAndOnLanguageChange(this, [this] { updateStatusText(); });
 }
 
 bool ListView::event(QEvent *event)
@@ -190,7 +190,7 @@ void ListView::opened()
     // Tells the user that nothing has been searched yet, because an empty list would look as if no record existed. This
     // is done later, because some screens start a search when they open.
     const auto showHint = [this] {
-        if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isAwaitingNewResult)
+        if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isAwaitingNewQueryRows)
             this->showStatus(Language::text("list_not_searched"));
     };
     QMetaObject::invokeMethod(this, showHint, Qt::QueuedConnection);
@@ -226,7 +226,7 @@ void ListView::setNextQuery(const ListQuery &query)
 {
     requestedQuery.condition = query.condition;
     requestedQuery.fields = query.fields;
-    isAwaitingNewResult = true;
+    isAwaitingNewQueryRows = true;
 }
 
 void ListView::reload()
@@ -236,7 +236,7 @@ void ListView::reload()
     else if (!(requestedQuery == ListQuery()))
         pages->fetchFirstPage(); // the first page hasn't arrived yet, or its request has failed
     else if (!isDetailList)
-        table.startsWithAllRows ? search(ListQuery()) : search();
+        table.firstLoadIgnoresSearch ? search(ListQuery()) : search();
 }
 
 void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
@@ -267,7 +267,7 @@ void ListView::clear()
 {
     requestedQuery.condition.clear();
     requestedQuery.fields.clear();
-    isAwaitingNewResult = isSearchedByUser = false;
+    isAwaitingNewQueryRows = isSearchedByUser = false;
     pages->clear();
     isRowsLoaded = false;
     showStatus({});
@@ -299,10 +299,10 @@ void ListView::addDetailsPane(const QList<FormField> &labels)
 void ListView::addDetailsPane(ListView *details, const QString &condition, const QByteArray &field)
 {
     body->addWidget(details, 2);
-    details->showDetailsOf(this, condition, field);
+    details->showDetailsOfSelectionIn(this, condition, field);
 }
 
-void ListView::showDetailsOf(ListView *list, const QString &condition, const QByteArray &field)
+void ListView::showDetailsOfSelectionIn(ListView *list, const QString &condition, const QByteArray &field)
 {
     isDetailList = true;
     connect(list->grid, &Grid::rowsSelected, this, [=, this] {
@@ -323,8 +323,8 @@ void ListView::showRows(const QVariantList &rows)
     loadedRows = rows;
     isRowsLoaded = true;
     loadedQuery = requestedQuery;
-    setSortable(table.sortedByServer || pages->getPageCount() <= 1);
-    const bool isFirst = std::exchange(isAwaitingNewResult, false) || grid->model()->rowCount() == 0;
+    setSortable(table.sortsOnServer || pages->getPageCount() <= 1);
+    const bool isFirst = std::exchange(isAwaitingNewQueryRows, false) || grid->model()->rowCount() == 0;
     if (isFirst && table.startsUnselected)
         grid->clearSelection();
     const auto keysBefore = grid->rowKeys();
@@ -368,7 +368,7 @@ void ListView::setSortable(bool sortable)
 QVariantList ListView::computeVisibleRows(const QVariantList &rows, bool arranges) const
 {
     const auto filteredRows = searchBar ? searchBar->filterRows(rows) : rows;
-    return table.arrangeRows && arranges ? table.arrangeRows(filteredRows) : filteredRows;
+    return table.filterOrSortRows && arranges ? table.filterOrSortRows(filteredRows) : filteredRows;
 }
 
 void ListView::updateVisibleRows()
@@ -416,7 +416,7 @@ void ListView::updateStatusText()
         statusTexts << LanguageUtil::getMessage(Language::text("list_selected"), selectedRows.size());
     else if (pages->getPageCount() > 1 && !table.summaries.isEmpty())
         statusTexts << Language::text("list_this_page");
-    else if (table.startsWithAllRows && loadedQuery == ListQuery())
+    else if (table.firstLoadIgnoresSearch && loadedQuery == ListQuery())
         statusTexts << Language::text("list_whole");
     for (const auto &[caption, compute] : table.summaries)
         statusTexts << Language::text(caption) + u' ' +

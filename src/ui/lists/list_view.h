@@ -17,7 +17,7 @@ struct ListSummary
     QString caption;
     std::function<QVariant(const QVariantList &rows)> compute;
 };
-ListSummary sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount);
+ListSummary createSumSummary(const QString &caption, std::function<Money(const QVariant &row)> amount);
 
 // Returns a column that shows amounts. The server may send them as numbers or texts. If a row has no amount, its cell
 // is empty.
@@ -42,7 +42,7 @@ inline constexpr auto isoDateFormat = "YYYY-MM-DD";
 //         .loadsWhenOpened = true,
 //         .pageSize = 20,                // without it, all rows are loaded at once
 //         .rowCountTextKey = "guests_counted", // "1 guest|{0} guests"
-//         .summaries = {sumOf("balance", balanceOf)},
+//         .summaries = {createSumSummary("balance", balanceOf)},
 //     });
 //
 // If the user goes to another page or reloads the list, the conditions of the last search are used again, not edits
@@ -68,16 +68,16 @@ public:
         QList<SearchField> search{};
         // A search without any condition does nothing, because it would find too many rows.
         bool requiresCondition = false;
-        bool loadsWhenOpened = false;   // loads its rows each time it is shown
-        bool startsWithAllRows = false; // the first load ignores the initial values of the search fields
+        bool loadsWhenOpened = false;        // loads its rows each time it is shown
+        bool firstLoadIgnoresSearch = false; // the first load ignores the initial values of the search fields
         int pageSize = 0;
         bool allowsMultiSelection = false;
         bool startsUnselected = false; // selects no row after loading, so that the user has to choose one
         // The row to select after a search, instead of the top one.
         std::function<bool(const QVariant &row)> isInitialRow{};
-        bool sortedByServer = false;  // sorting a column sorts the rows of all pages, not only those of the shown page
+        bool sortsOnServer = false;   // sorting a column sorts the rows of all pages, not only those of the shown page
         QByteArray exportSortField{}; // the field by which an export of all pages is sorted
-        std::function<QVariantList(const QVariantList &rows)> arrangeRows{}; // filters or sorts the loaded rows
+        std::function<QVariantList(const QVariantList &rows)> filterOrSortRows{}; // filters or sorts the loaded rows
         // Language key of the text that tells the number of rows, such as "1 room|{0} rooms".
         const char *rowCountTextKey = nullptr;
         QList<ListSummary> summaries{};
@@ -103,7 +103,7 @@ public:
     // then, because the user might repeat the action on the wrong row. Pass `isAdded = true` to select a new row. If
     // the list is hidden, it is reloaded when it is shown again.
     void reloadAfterChange(bool isSuccessKnown = true, bool isAdded = false);
-    // Calls `arrangeRows` again and shows the result, without a request to the server.
+    // Calls `filterOrSortRows` again and shows the result, without a request to the server.
     void updateVisibleRows();
     // Removes all rows and ignores replies that haven't arrived yet.
     void clear();
@@ -116,11 +116,12 @@ public:
     void setPageSize(int rows);
     // Adds labels beside the list that show more fields of the selected row.
     void addDetailsPane(const QList<FormField> &labels);
-    // Adds a second list beside this one. It shows the records that belong to the selected row: see showDetailsOf().
+    // Adds a second list beside this one. It shows the records that belong to the selected row: see
+    // showDetailsOfSelectionIn().
     void addDetailsPane(ListView *details, const QString &condition, const QByteArray &field = "id");
     // Makes this list show the records that belong to the selected row of another `list`. `condition` is an SQL
     // condition in which "?" stands for the value of `field` in that row.
-    void showDetailsOf(ListView *list, const QString &condition, const QByteArray &field = "id");
+    void showDetailsOfSelectionIn(ListView *list, const QString &condition, const QByteArray &field = "id");
 
     // The query that returned the shown rows.
     const ListQuery &query() const { return loadedQuery; }
@@ -163,7 +164,7 @@ private:
     bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
     // The focus may still be on the button of the action, so another Enter might repeat it.
     bool preventsRepeatedEnter = false;
-    bool isAwaitingNewResult = false; // the next rows are the result of a search or of another page, not of a reload
+    bool isAwaitingNewQueryRows = false; // the next rows are the result of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records of a row in another list
     // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.

@@ -28,7 +28,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         if (!currentWidget()->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::OtherFocusReason);
     };
-    connect(buttons, &ButtonBar::pressed, this, [this, focusPage](int tab) {
+    connect(buttons, &ButtonBar::choiceConfirmed, this, [this, focusPage](int tab) {
         if (tab == currentIndex())
             focusPage();
     });

@@ -9,15 +9,17 @@
 QMargins CalloutFrame::margins() const
 {
     const double frame = Theme::size(Theme::CalloutFrame);
-    const auto arrowMargins = computeCalloutArrow(anchor ? arrowSide : "none", {}, {}, Theme::scale()).margins;
+    const auto arrowMargins =
+        computeCalloutArrow(anchorWidget ? arrowSide : "none", {}, {}, Theme::scale()).requiredMargins;
     return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
 void CalloutFrame::paint(QWidget *panel) const
 {
-    const QPointF anchorCentre = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
+    const QPointF anchorCentre =
+        anchorWidget ? panel->mapFromGlobal(anchorWidget->mapToGlobal(anchorWidget->rect().center())) : QPoint();
     const auto [triangle, arrowMargins] =
-        computeCalloutArrow(anchor ? arrowSide : "none", panel->size(), anchorCentre, Theme::scale());
+        computeCalloutArrow(anchorWidget ? arrowSide : "none", panel->size(), anchorCentre, Theme::scale());
     const double frame = Theme::size(Theme::CalloutFrame);
     const QRectF frameRect = QRectF(panel->rect()).marginsRemoved(arrowMargins + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;

@@ -12,7 +12,7 @@ struct CalloutFrame
     // the bottom.
     QString arrowSide = "none";
     // The widget at which the arrow points. If null, no arrow is drawn.
-    QPointer<QWidget> anchor = nullptr;
+    QPointer<QWidget> anchorWidget = nullptr;
 
     QMargins margins() const;
     void paint(QWidget *panel) const;
@@ -22,6 +22,6 @@ struct CalloutFrame
 struct CalloutArrow
 {
     QPolygonF triangle;
-    QMarginsF margins;
+    QMarginsF requiredMargins;
 };
 CalloutArrow computeCalloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale = 1);

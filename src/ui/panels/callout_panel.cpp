@@ -16,7 +16,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     , titleDisplay(new ElidedLabel)
     , topCloseButton(new QToolButton)
     , body(new QWidget)
-    , closeButton(pushButton("okLabel", this, [this] { close(); }))
+    , closeButton(createPushButton("okLabel", this, [this] { close(); }))
 {
     if (!titleKey.isEmpty())
         setText(titleDisplay, titleKey);
@@ -86,10 +86,10 @@ void CalloutPanel::handleCloseRequest() { close(isCloseButtonPressed); }
 
 void CalloutPanel::updatePosition()
 {
-    frame.anchor = anchor();
+    frame.anchorWidget = anchor();
     frame.arrowSide = arrowStyle;
-    if (frame.anchor && parentWidget()) {
-        const QRect target(frame.anchor->mapTo(parentWidget(), QPoint()), frame.anchor->size());
+    if (frame.anchorWidget && parentWidget()) {
+        const QRect target(frame.anchorWidget->mapTo(parentWidget(), QPoint()), frame.anchorWidget->size());
         const bool hasArrow = !arrowStyle.isEmpty() && arrowStyle != "none";
         const auto [corner, side] = computeCalloutPlace(
             target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
@@ -119,17 +119,17 @@ void CalloutPanel::mouseMoveEvent(QMouseEvent *event)
 
 LayoutItem CalloutPanel::createOkCancelButtons(std::function<void()> ok)
 {
-    auto *okButton = pushButton("okLabel", this, [this, ok = std::move(ok)] {
+    auto *okButton = createPushButton("okLabel", this, [this, ok = std::move(ok)] {
         if (!focusFirstInvalidField(this))
             ok();
     });
     setDefaultButton(okButton);
-    return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { handleCloseRequest(); })};
+    return Row{stretch, okButton, createPushButton("cancelLabel", this, [this] { handleCloseRequest(); })};
 }
 
-QPushButton *CalloutPanel::makeClosingActionButton(const QString &textKey, std::function<void()> chosen)
+QPushButton *CalloutPanel::createMenuItemButton(const QString &textKey, std::function<void()> chosen)
 {
-    auto *button = pushButton(textKey, this, [this, chosen = std::move(chosen)] {
+    auto *button = createPushButton(textKey, this, [this, chosen = std::move(chosen)] {
         const auto action = chosen; // closing may delete the panel
         close(false);
         action();

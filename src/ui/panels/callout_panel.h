@@ -50,7 +50,7 @@ public:
     // no field shows an error. Cancel does the same as Esc.
     LayoutItem createOkCancelButtons(std::function<void()> ok);
     // Creates a button for a dialog that is used as a menu. A click closes the dialog and calls `chosen`.
-    QPushButton *makeClosingActionButton(const QString &textKey, std::function<void()> chosen);
+    QPushButton *createMenuItemButton(const QString &textKey, std::function<void()> chosen);
 
 protected:
     // Called when the user presses Esc or the close button in the title. Override it to ask the user before the dialog

@@ -3,7 +3,7 @@
 #include "ui/panels/fault_message.h"
 
 template <class F>
-struct ChainedCompletion;
+struct CompletionWithReplyHandler;
 
 // Tells the action, dialog or tile that started an operation, such as a payment, whether it has succeeded. Can be
 // passed to any remote method in place of its callbacks for success and failure:
@@ -28,26 +28,26 @@ public:
     void operator()() const { Callback<> (*this)(); }
     // Returns a callback that passes the reply to the function `first`, and then reports success:
     //     FMasterFacadeService::cancelCheckIn({}, id, false,
-    //                                         done.succeedAfter([this](const FMasterDto &stay) { show(stay); }));
+    //                                         done.withReplyHandler([this](const FMasterDto &stay) { show(stay); }));
     template <class F>
-    auto succeedAfter(F first) const
+    auto withReplyHandler(F first) const
     {
-        return ChainedCompletion<F>{*this, std::move(first)};
+        return CompletionWithReplyHandler<F>{*this, std::move(first)};
     }
     Callback<Fault> failureCallback() const { return {context, onFailure}; }
     operator Callback<Fault>() const { return failureCallback(); }
 
 private:
     template <class F>
-    friend struct ChainedCompletion;
+    friend struct CompletionWithReplyHandler;
     QPointer<QObject> context;
     std::function<void()> onSuccess;
     std::function<void(const Fault &)> onFailure;
 };
 
-// The result of CompletionHandler::succeedAfter().
+// The result of CompletionHandler::withReplyHandler().
 template <class F>
-struct ChainedCompletion
+struct CompletionWithReplyHandler
 {
     CompletionHandler completionHandler;
     F first;

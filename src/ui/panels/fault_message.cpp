@@ -4,7 +4,7 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 
-static QString postAmountCaption(const QString &amount)
+static QString postAmountButtonCaption(const QString &amount)
 {
     return LanguageUtil::getMessage(Language::text("underway_post"), amount);
 }
@@ -27,10 +27,11 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     if (!PendingRequest::isAboutEarlierRequest(fault))
         return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
     const auto lostRequest = pendingRequests.value(0);
-    if (PendingRequest::isDuplicateFault(fault)) {
-        QList<std::pair<QString, Callback<>>> actions{{postAmountCaption(lostRequest.amount), discardAndRetry}};
+    if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {
+        QList<std::pair<QString, Callback<>>> actions{{postAmountButtonCaption(lostRequest.amount), discardAndRetry}};
         if (fault.resendEarlierRequestAndRetry)
-            actions << std::pair(postAmountCaption("2 × " + lostRequest.amount), fault.resendEarlierRequestAndRetry);
+            actions << std::pair(postAmountButtonCaption("2 × " + lostRequest.amount),
+                                 fault.resendEarlierRequestAndRetry);
         return actions;
     }
     if (!fault.resendEarlierRequestAndRetry)
@@ -43,7 +44,8 @@ MivoUtil::resendOrDiscardActions(const PendingRequest &lost, const Callback<> &s
 {
     if (lost.amount.isEmpty())
         return {{"underway_send_first", send}, {"underway_drop", discard}};
-    return {{postAmountCaption(lost.amount), send}, {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
+    return {{postAmountButtonCaption(lost.amount), send},
+            {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
 }
 
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::AnswerCallback &closeHandler)

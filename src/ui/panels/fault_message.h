@@ -38,9 +38,9 @@ Callback<Fault> showFaultToast(const QObject *owner);
 // For look-ups that the user doesn't wait for. While a call that was made in this scope is pending, keys aren't queued.
 // If it fails, a toast is shown.
 //     const LookupScope background(this);
-struct LookupScope : BackgroundScope
+struct LookupScope : BackgroundCallScope
 {
     explicit LookupScope(const QObject *owner)
-        : BackgroundScope(showFaultToast(owner))
+        : BackgroundCallScope(showFaultToast(owner))
     {}
 };

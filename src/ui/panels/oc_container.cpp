@@ -102,7 +102,7 @@ void OCContainer::setOpen(bool opening)
     if (open == opening)
         return;
     open = opening;
-    userActionAtOpen = UserAction::latest();
+    lastUserActionBeforeOpen = UserAction::latest();
     LastKeyTarget::get();
     // Inner containers are closed before the outer one, so that its closed() is called last.
     if (!opening)
@@ -161,7 +161,7 @@ OCContainer *OCContainer::containerOf(const QWidget *widget)
 bool OCContainer::isJustOpened(const QWidget *widget)
 {
     const auto *container = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : containerOf(widget);
-    return container && container->userActionAtOpen.isLatest();
+    return container && container->lastUserActionBeforeOpen.isLatest();
 }
 
 void OCContainer::moveFocusToContainer()
@@ -260,7 +260,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     else if (!qobject_cast<QPushButton *>(nextWidget))
         focusNextPrevChild(true);
     else if (auto *field = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
-             !field || field->commitBeforeCommand(*event))
+             !field || field->commitBeforeShortcut(*event))
         ownDefaultButton->click();
 }
 

@@ -68,7 +68,7 @@ private:
     void overrideOuterDefaultButtons();
 
     bool open = false;
-    UserAction userActionAtOpen;
+    UserAction lastUserActionBeforeOpen;
     bool isTabOrderSet = false;
     QList<QPointer<QPushButton>> overriddenDefaultButtons;
     bool isFocusOnContainer = false;

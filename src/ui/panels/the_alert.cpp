@@ -78,7 +78,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     : CalloutPanel({}, parent)
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
-    , onPostponed(options.onPostponed)
+    , onClosedByTyping(options.onClosedByTyping)
     , remainingSeconds(options.secondForCancel)
 {
     setTitleText(title);
@@ -134,10 +134,10 @@ void TheAlert::handleCloseRequest() { closeWithAnswer(buttonFlags & CANCEL || !(
 
 void TheAlert::postponeQuestion()
 {
-    if (!onPostponed)
+    if (!onClosedByTyping)
         return;
-    dismiss();
-    onPostponed();
+    closeWithoutAnswer();
+    onClosedByTyping();
 }
 
 void TheAlert::setInitialFocus()
@@ -163,7 +163,7 @@ bool TheAlert::eventFilter(QObject *object, QEvent *event)
     return false;
 }
 
-void TheAlert::dismiss()
+void TheAlert::closeWithoutAnswer()
 {
     countdown.stop();
     closePopup();
@@ -174,6 +174,6 @@ void TheAlert::closeWithAnswer(Button pressed)
 {
     if (!isOpen())
         return;
-    dismiss();
+    closeWithoutAnswer();
     closeHandler(pressed);
 }

@@ -25,7 +25,7 @@ public:
         int secondForCancel = 0; // seconds until the default button is pressed automatically; 0: never
         bool isForce = false;    // disables the default button during these seconds
         // If set, the box closes and this is called when the user types a text instead of answering.
-        Callback<> onPostponed{};
+        Callback<> onClosedByTyping{};
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
     };
 
@@ -45,7 +45,7 @@ public:
     static QString questionWithNames(const QString &question, const QStringList &names);
 
     // Closes the box without calling `closeHandler`.
-    void dismiss();
+    void closeWithoutAnswer();
 
 protected:
     void handleCloseRequest() override;
@@ -62,7 +62,7 @@ private:
 
     Buttons buttonFlags;
     AnswerCallback closeHandler;
-    const Callback<> onPostponed;
+    const Callback<> onClosedByTyping;
     QTimer countdown;
     int remainingSeconds = 0;
     QDeadlineTimer ignoreKeysUntil; // until then, Space and Enter are ignored because the user is still typing a text

@@ -9,9 +9,9 @@
 #include <QPointer>
 #include <QTimer>
 
-static QPointer<QWidget> widgetBelowToasts;
+static QPointer<QWidget> widgetNotCoveredByToasts;
 
-void keepToastsAbove(QWidget *widget) { widgetBelowToasts = widget; }
+void preventToastsFromCovering(QWidget *widget) { widgetNotCoveredByToasts = widget; }
 
 namespace {
 
@@ -21,15 +21,15 @@ public:
     Toast(const QString &text, QWidget *window)
         : QLabel(text, window)
     {
-        if (widgetBelowToasts)
-            widgetBelowToasts->installEventFilter(this); // the toast has to move when this widget is shown
+        if (widgetNotCoveredByToasts)
+            widgetNotCoveredByToasts->installEventFilter(this); // the toast has to move when this widget is shown
     }
-    // Moves the toast to the lower left corner, above the widget of keepToastsAbove(). On most screens, the buttons are
-    // at the right.
+    // Moves the toast to the lower left corner, above the widget of preventToastsFromCovering(). On most screens, the
+    // buttons are at the right.
     void updatePosition()
     {
         const int reservedHeight =
-            widgetBelowToasts && widgetBelowToasts->isVisible() ? widgetBelowToasts->height() : 0;
+            widgetNotCoveredByToasts && widgetNotCoveredByToasts->isVisible() ? widgetNotCoveredByToasts->height() : 0;
         const int top = parentWidget()->height() - reservedHeight - height() - Theme::size(16);
         move(findRectAboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
     }

@@ -13,4 +13,4 @@ void showToast(const QString &text, ToastKind kind = ToastKind::Success);
 QWidget *currentToast();
 void hideToast();
 // Makes toasts appear higher on the screen than this widget while it is visible, so that they don't cover it.
-void keepToastsAbove(QWidget *widget);
+void preventToastsFromCovering(QWidget *widget);

@@ -35,7 +35,7 @@ void drawPicture(QPainter &painter, const PageItem &item)
 
 } // namespace
 
-void drawPage(QPainter &painter, const PageItems &page)
+void drawReportPage(QPainter &painter, const PageItems &page)
 {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.setPen(Theme::colour(Theme::Text));
@@ -79,7 +79,7 @@ void PageBox::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.fillRect(rect(), Qt::white);
     painter.scale(zoom, zoom);
-    drawPage(painter, items);
+    drawReportPage(painter, items);
 }
 
 void PageBox::mousePressEvent(QMouseEvent *event)

@@ -6,7 +6,7 @@
 
 class QPainter;
 
-void drawPage(QPainter &painter, const PageItems &page);
+void drawReportPage(QPainter &painter, const PageItems &page);
 
 // Shows one page of a report, as it will be printed.
 class PageBox : public QWidget

@@ -37,7 +37,7 @@ QPrinter &getPrinter()
     return printer;
 }
 
-static bool printPage(const ReportPages &report, const PageItems &page, const QString &jobName)
+static bool printReportPage(const ReportPages &report, const PageItems &page, const QString &jobName)
 {
     if (!isPrinterAvailable(EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER)))
         return false;
@@ -50,7 +50,7 @@ static bool printPage(const ReportPages &report, const PageItems &page, const QS
     const QSizeF paperSize(painter.viewport().size()), pageSize(report.pageWidth, report.pageHeight);
     const auto scale = pageSize.scaled(paperSize, Qt::KeepAspectRatio).width() / pageSize.width();
     painter.scale(scale, scale);
-    drawPage(painter, page);
+    drawReportPage(painter, page);
     return painter.end() && printer.printerState() != QPrinter::Error;
 }
 
@@ -58,7 +58,7 @@ bool print(const ReportPages &report, const QString &jobName, int copies)
 {
     for (const auto &page : report.pages)
         for (int i = 0; i < qMax(1, copies); ++i)
-            if (!printPage(report, page, jobName))
+            if (!printReportPage(report, page, jobName))
                 return false;
     return true;
 }

@@ -14,14 +14,14 @@ class CusNumericStepper;
 // it is needed.
 //
 //     view = new ReportView({printBtn, signBtn});
-//     view->open([bill](const ReportPages::PageRange &pages, const ReportView::PagesCallback &show) { ... });
+//     view->open([bill](const ReportPages::PageRange &pages, const ReportView::PagesXmlCallback &show) { ... });
 class ReportView : public OCContainer
 {
     Q_OBJECT
 
 public:
-    using PagesCallback = Callback<QString>; // gets the pages as XML
-    using FetchPages = std::function<void(const ReportPages::PageRange &pages, const PagesCallback &answer)>;
+    using PagesXmlCallback = Callback<QString>; // gets the pages as XML
+    using FetchPages = std::function<void(const ReportPages::PageRange &pages, const PagesXmlCallback &answer)>;
 
     // `buttons` are added at the end of the toolbar. PagingOnly hides the controls for the zoom, for a view that guests
     // use.

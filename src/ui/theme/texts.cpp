@@ -4,7 +4,7 @@
 
 #include <QStandardItemModel>
 
-void callOnLanguageChange(QObject *owner, std::function<void()> show)
+void callNowAndOnLanguageChange(QObject *owner, std::function<void()> show)
 {
     show();
     QObject::connect(Language::instance(), &Language::textsChanged, owner, std::move(show));
@@ -18,7 +18,7 @@ void setTranslatedProperty(QObject *widget, const char *property, const QString 
     const auto updateText = [=] {
         widget->setProperty(property, Language::text(widget->property(keyProperty).toString()));
     };
-    isFollowing ? updateText() : callOnLanguageChange(widget, updateText);
+    isFollowing ? updateText() : callNowAndOnLanguageChange(widget, updateText);
 }
 
 void setText(QObject *widget, const QString &key)
@@ -41,7 +41,7 @@ void setCaption(QObject *label, const QString &key)
     const auto updateText = [=] {
         label->setProperty("text", captionWithoutColon(label->property("key_caption").toString()));
     };
-    isFollowing ? updateText() : callOnLanguageChange(label, updateText);
+    isFollowing ? updateText() : callNowAndOnLanguageChange(label, updateText);
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setTranslatedProperty(field, "placeholderText", key); }
@@ -50,7 +50,7 @@ void setTitle(QObject *window, const QString &key) { setTranslatedProperty(windo
 
 void setColumnHeaders(QStandardItemModel *table, const QStringList &keys)
 {
-    callOnLanguageChange(table, [=] {
+    callNowAndOnLanguageChange(table, [=] {
         for (int i = 0; i < keys.size(); ++i)
             table->setHeaderData(i, Qt::Horizontal, Language::text(keys[i]));
     });

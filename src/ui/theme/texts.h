@@ -24,4 +24,4 @@ void setColumnHeaders(QStandardItemModel *table, const QStringList &keys);
 
 // Calls `show` now, and again after each change of the language, as long as the owner exists. For texts that consist of
 // several parts, or that a widget paints itself.
-void callOnLanguageChange(QObject *owner, std::function<void()> show);
+void callNowAndOnLanguageChange(QObject *owner, std::function<void()> show);

@@ -175,7 +175,7 @@ void Theme::apply(QApplication &app)
         if (!window->parentWidget() && !window->styleSheet().isEmpty())
             window->setStyleSheet(sheet);
     // Selects the best font for the language.
-    callOnLanguageChange(app.style(), [] { qApp->setFont(font(Body)); });
+    callNowAndOnLanguageChange(app.style(), [] { qApp->setFont(font(Body)); });
 }
 
 void setStyleClass(QWidget *widget, const char *styleClass) { setStyleProperty(widget, "styleClass", styleClass); }

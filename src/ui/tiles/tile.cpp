@@ -65,11 +65,11 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     face->setFocusPolicy(Qt::StrongFocus);
     connect(face, &QToolButton::clicked, this, &Tile::press);
 
-    auto *ok = pushButton("okLabel", this, [this] { doOk(); });
+    auto *ok = createPushButton("okLabel", this, [this] { doOk(); });
     setStyleClass(form, "card");
     setStyleClass(title, "title");
     Column{title, {makeFittingScrollArea(body, form), 1}, controlBar, {stretch, 0}}.attachTo(form);
-    setFormButtons({ok, pushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
+    setFormButtons({ok, createPushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
     form->hide();
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
@@ -93,8 +93,8 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
                                                  : Qt::ToolButtonTextUnderIcon);
     if (keys.isEmpty())
         return;
-    showShortcutInToolTip(face, withAlt(keys));
-    bindShortcut(face, withAlt(keys), [this] {
+    showShortcutInToolTip(face, addAltToCharacterKey(keys));
+    bindShortcut(face, addAltToCharacterKey(keys), [this] {
         // An open tile covers the others, so their shortcuts have no effect.
         const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
         if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
@@ -104,7 +104,7 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
     });
     // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
     // because F2 and Alt+F2 are different shortcuts.
-    const auto shortcutText = withAlt(keys).toString();
+    const auto shortcutText = addAltToCharacterKey(keys).toString();
     auto *shortcutLabel = new QLabel(shortcutText.size() == 5 ? shortcutText.right(1) : shortcutText);
     setStyleClass(shortcutLabel, "muted");
     Column corner{Row{stretch, shortcutLabel}, stretch};
@@ -172,7 +172,7 @@ void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::
                               .canSaveUnedited = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
-void Tile::continueAfterSave(const std::function<void(const Callback<> &continueSave)> &end)
+void Tile::finishFormSave(const std::function<void(const Callback<> &continueSave)> &end)
 {
     const auto continueSave = std::exchange(continueScreenSave, {});
     if (end)
@@ -231,7 +231,7 @@ void Tile::changeEvent(QEvent *event)
 
 namespace {
 
-int gap() { return Theme::size(10); }
+int tileGap() { return Theme::size(10); }
 int tilePadding() { return Theme::size(5); }
 
 } // namespace
@@ -265,7 +265,7 @@ int TileLayout::heightForWidth(int width) const
 
 int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
 {
-    const int tileWidth = (rect.width() - 2 * tilePadding() - gap() * (columns - 1)) / columns;
+    const int tileWidth = (rect.width() - 2 * tilePadding() - tileGap() * (columns - 1)) / columns;
     const int tileHeight = std::min(tileWidth, Theme::size(104)); // in a wide window, tiles are wider than high
     const int left = rect.x() + tilePadding();
     int x = left, y = rect.y() + tilePadding();
@@ -273,21 +273,21 @@ int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
         auto *tile = qobject_cast<Tile *>(item->widget());
         if (!tile || item->isEmpty())
             continue;
-        const int width = tile->isDoubleWidth ? 2 * tileWidth + gap() : tileWidth;
+        const int width = tile->isDoubleWidth ? 2 * tileWidth + tileGap() : tileWidth;
         if (x > left && x + width > rect.right() + 1) {
             x = left;
-            y += tileHeight + gap();
+            y += tileHeight + tileGap();
         }
         if (movesWidgets)
             tile->setGeometry(x, y, width, tileHeight);
-        x += width + gap();
+        x += width + tileGap();
     }
     return y + tileHeight + tilePadding() - rect.y();
 }
 
 QSize TileLayout::sizeHint() const
 {
-    const int width = 2 * tilePadding() + columns * Theme::size(100) + (columns - 1) * gap();
+    const int width = 2 * tilePadding() + columns * Theme::size(100) + (columns - 1) * tileGap();
     return QSize(width, heightForWidth(width)).expandedTo(minimumSize());
 }
 

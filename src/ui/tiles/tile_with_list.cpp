@@ -38,7 +38,7 @@ public:
         const int availableWidth = rightEdge - stepRect.right() - 1 - gap;
         // On the right, the list gets narrower if it would otherwise cover the form. It is as high as the form with the
         // steps, so that it covers the panels beside them completely.
-        const auto *steps = left < 0 ? StepContainer::of(stepWidget) : nullptr;
+        const auto *steps = left < 0 ? StepContainer::findContaining(stepWidget) : nullptr;
         resize(left >= 0 ? fullWidth : std::clamp(availableWidth, fullWidth * 3 / 4, fullWidth),
                steps ? steps->height() : sizeHint().height());
         move(left >= 0 ? left : std::min(stepRect.right() + 1 + gap, rightEdge - width()),
@@ -65,15 +65,15 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     , datagrid(datagrid)
     , form(new QWidget)
 {
-    cancelBtn = pushButton("cancelLabel", this, [this] { returnToListOrCancel(); });
-    okBtn = pushButton("okLabel", this, [this] { doOk(); });
-    addBtn = pushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
-    modifyBtn = pushButton("modify_label", this, [this] {
+    cancelBtn = createPushButton("cancelLabel", this, [this] { returnToListOrCancel(); });
+    okBtn = createPushButton("okLabel", this, [this] { doOk(); });
+    addBtn = createPushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
+    modifyBtn = createPushButton("modify_label", this, [this] {
         if (this->datagrid->selectedItem().isValid())
             setMode(MODIFY_MODE);
     });
-    delBtn = pushButton("delete_label", this, [this] { delButton_clickHandler(); });
-    otherBtn = pushButton("other_lable", this, [this] { otherButton_clickHandler(); });
+    delBtn = createPushButton("delete_label", this, [this] { delButton_clickHandler(); });
+    otherBtn = createPushButton("other_lable", this, [this] { otherButton_clickHandler(); });
     setFormButtons({addBtn, modifyBtn, delBtn, otherBtn, okBtn, cancelBtn}, okBtn);
     for (auto *hiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
         hiddenButton->hide();

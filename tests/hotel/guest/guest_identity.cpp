@@ -298,7 +298,7 @@ private Q_SLOTS:
             changedStay.masterGuest.name = name;
             changedStay.masterGuest.idNo = idNo;
             changedStay.masterGuest.mobile = mobile;
-            QVERIFY2(MasterUtil::isGuestReplaced(changedStay, former) == isAnotherGuest,
+            QVERIFY2(MasterUtil::isDifferentGuest(changedStay, former) == isAnotherGuest,
                      qPrintable(QString(name) + idNo));
         }
         // A guest who was booked in Latin letters now has a Chinese document.
@@ -308,7 +308,7 @@ private Q_SLOTS:
         stayAfterScan.masterGuest.name = "张三";
         stayAfterScan.masterGuest.name2 = "ZHANG SAN";
         stayAfterScan.masterGuest.idNo = sampleIdNo;
-        QVERIFY(!MasterUtil::isGuestReplaced(stayAfterScan, former));
+        QVERIFY(!MasterUtil::isDifferentGuest(stayAfterScan, former));
     }
 };
 

@@ -107,7 +107,7 @@ private Q_SLOTS:
         facts.addFacts({FactSource::ScannedOrSelected,
                         {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
         const auto chosenIdentity = facts.currentIdentity();
-        GuestFactLog::applyIdentityChanges(guest, emptyIdentity, chosenIdentity);
+        GuestFactLog::copyIdentityChangesToStay(guest, emptyIdentity, chosenIdentity);
         auto otherProfile = profile.toMap();
         otherProfile["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
         otherProfile["guestLinkBase"] = QVariantMap();
@@ -115,7 +115,7 @@ private Q_SLOTS:
         typed.idNo = "P1";
         facts.setTypedIdNo(typed);
         facts.addFacts(GuestFacts::fromSource(GuestDataSource::Profile, otherProfile, typed.idNo));
-        GuestFactLog::applyIdentityChanges(guest, chosenIdentity, facts.currentIdentity());
+        GuestFactLog::copyIdentityChangesToStay(guest, chosenIdentity, facts.currentIdentity());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.isSet());
         QCOMPARE(guest.masterGuest.mobile, "");
@@ -165,7 +165,7 @@ private Q_SLOTS:
                 const auto known = facts.currentIdentity();
                 facts.addFacts({FactSource::ScannedOrSelected,
                                 {{"name", nameNow}, {"idNo", documentNumberNow}, {"profileId", 32.}}});
-                GuestFactLog::applyIdentityChanges(guest, known, facts.currentIdentity());
+                GuestFactLog::copyIdentityChangesToStay(guest, known, facts.currentIdentity());
             } else {
                 MasterUtil::clearFormerGuestIfReplaced(guest, former);
             }
@@ -183,7 +183,7 @@ private Q_SLOTS:
         FMasterDto former;
         former.masterBase.id = 8;
         former.masterBase.sta = StaySta::IN_HOUSE;
-        for (const auto &field : MasterUtil::guestFields())
+        for (const auto &field : MasterUtil::guestFieldNames())
             MasterUtil::setGuestField(former, field,
                                       MasterUtil::guestField(former, field).typeId() == QMetaType::QDateTime
                                           ? QVariant(QDate(1990, 1, 1).startOfDay())
@@ -307,7 +307,7 @@ private Q_SLOTS:
             facts.addEditedFields(guest, former);
             const auto identityBefore = facts.currentIdentity();
             facts.addFacts({FactSource::ScannedOrSelected, {{"name", "ABLE ANN"}, {"idNo", number}}});
-            GuestFactLog::applyIdentityChanges(guest, identityBefore, facts.currentIdentity());
+            GuestFactLog::copyIdentityChangesToStay(guest, identityBefore, facts.currentIdentity());
         };
         scanPassport("P1"); // the same passport again
         QVERIFY(guest.masterGuest.idEnd.isValid());
@@ -350,7 +350,7 @@ private Q_SLOTS:
                               {"XX", "OTHER,1001,8800001001,7F3A", "hotel_card_unavaiable"}};
         for (const auto &[provider, text, read] : cases) {
             const auto card = MemberCardData::parse(provider, text, "MIVO");
-            QCOMPARE(card.errorKey           ? QString(card.errorKey)
+            QCOMPARE(card.errorTextKey       ? QString(card.errorTextKey)
                      : card.cardNo.isEmpty() ? card.innerCardNo + ' ' + card.crc
                                              : card.cardNo,
                      read);

@@ -170,7 +170,7 @@ private Q_SLOTS:
 
         // The reservation has three rooms, and a number was assigned to none or two of them.
         for (const int numberedRooms : {0, 2})
-            QCOMPARE(StayLists::hasAssignedRooms(QVariantMap{
+            QCOMPARE(StayLists::isReservationWithAssignedRooms(QVariantMap{
                          {"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - numberedRooms}}),
                      numberedRooms > 0);
 

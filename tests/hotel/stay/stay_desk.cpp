@@ -83,7 +83,7 @@ private Q_SLOTS:
     void linkedRoomsAreNamedOnce()
     {
         auto stay = createSharedStay();
-        QVERIFY(StayDesk::linkedRooms(stay).isEmpty());
+        QVERIFY(StayDesk::ownAndLinkedRooms(stay).isEmpty());
         const auto addLinkedStay = [&](double id, double main, const char *room, const char *sta) {
             FMasterDto other;
             other.masterBase.id = id;
@@ -96,7 +96,7 @@ private Q_SLOTS:
         addLinkedStay(30, 30, "305", "I");
         addLinkedStay(31, 30, "305", "I"); // shares room 305
         QStringList rooms;
-        for (const auto &room : StayDesk::linkedRooms(stay))
+        for (const auto &room : StayDesk::ownAndLinkedRooms(stay))
             rooms.append(room.rmno + ' ' + room.sta);
         QCOMPARE(rooms, (QStringList{"301 I", "305 I", "210 O"}));
     }

@@ -47,9 +47,9 @@ private Q_SLOTS:
     {
         const auto now = parseTime("05-03 14:00");
         StayPeriod stay{now, parseTime("05-04 12:00")};
-        stay.setArrival(parseTime("05-01 10:00"), now);
+        stay.setArrivalAndAdjustDeparture(parseTime("05-01 10:00"), now);
         QCOMPARE(stay.arr, now);
-        stay.setArrival(parseTime("05-06 10:00"), now);
+        stay.setArrivalAndAdjustDeparture(parseTime("05-06 10:00"), now);
         QCOMPARE(stay.dep, parseTime("05-07 12:00"));
     }
 
@@ -193,11 +193,11 @@ private Q_SLOTS:
     void hourlyRoomsHaveOpeningHours()
     {
         const QString windows = "08:00-12:00,14:00-18:00";
-        QVERIFY(isWithinTimeWindows(windows, {12, 0}));
-        QVERIFY(!isWithinTimeWindows(windows, {13, 0}));
-        QVERIFY(isWithinTimeWindows(windows, {14, 0}));
+        QVERIFY(isInHourlyRentalWindows(windows, {12, 0}));
+        QVERIFY(!isInHourlyRentalWindows(windows, {13, 0}));
+        QVERIFY(isInHourlyRentalWindows(windows, {14, 0}));
         for (const auto *unlimited : {"", "08:00", "8 to 12"})
-            QVERIFY(isWithinTimeWindows(unlimited, {3, 0}));
+            QVERIFY(isInHourlyRentalWindows(unlimited, {3, 0}));
     }
 };
 

@@ -39,8 +39,8 @@ class StayRulesTest : public QObject
             setHotelOption(option.section(u'/', 0, 0), option.section(u'/', 1).section(u'=', 0, 0),
                            option.section(u'=', 1));
     }
-    void addCategoryCode(const QString &parent, const QString &code, const QString &flag,
-                         const QString &categories = {})
+    void insertCodeBaseRow(const QString &parent, const QString &code, const QString &flag,
+                           const QString &categories = {})
     {
         insertCodeRow<CodeBase>({{"parentCode", parent},
                                  {"code", code},
@@ -111,7 +111,7 @@ private Q_SLOTS:
         QFETCH(QString, bizDate);
         QFETCH(QString, now);
         setHotelOptions(options);
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
         setBizDateAndTime(bizDate, now);
         const auto stayPeriodText = [](const FMasterDto &stay) {
             return DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString();
@@ -129,9 +129,9 @@ private Q_SLOTS:
             "walkin/default_name= walkin/default_sex=1 walkin/default_code_rate=RACK walkin/default_market=WI "
             "reserve/default_market_l=LONG reserve/default_market_m=MEM ratecode/MVC=MVIP "
             "reserve/default_keep_time=18:30 walkin/rate_code_category=STD");
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
         const auto defaultCodes = [](const FMasterDto &stay) {
             const auto &base = stay.masterBase;
             return QStringList{base.ratecode, base.ratecodeCategory, base.market}.join(' ');
@@ -163,7 +163,7 @@ private Q_SLOTS:
     {
         setHotelOptions("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
                         "walkin/default_ratecode_l=MONTH");
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
         setBizDateAndTime("2024-03-10", "2024-03-11 01:00");
         const auto reservationText = [](const FMasterDto &reservation) {
             const auto &block = reservation.rsvSrcList[0];
@@ -184,10 +184,10 @@ private Q_SLOTS:
     void marketsDependOnRateCategory()
     {
         for (const char *flag : {"1", "2", "3", "7", "9"})
-            addCategoryCode(StaticConst::RATECODE_CATEGROY, QString("C") + flag, flag);
-        addCategoryCode(StaticConst::MARKET, "M1", "", "C10,C2");
-        addCategoryCode(StaticConst::MARKET, "M2", "", "C3,C1");
-        addCategoryCode(StaticConst::MARKET, "M3", "", "");
+            insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, QString("C") + flag, flag);
+        insertCodeBaseRow(StaticConst::MARKET, "M1", "", "C10,C2");
+        insertCodeBaseRow(StaticConst::MARKET, "M2", "", "C3,C1");
+        insertCodeBaseRow(StaticConst::MARKET, "M3", "", "");
         const auto joinCodes = [](const QList<CodeBase> &rows) {
             QStringList codes;
             for (const auto &row : rows)
@@ -423,7 +423,7 @@ private Q_SLOTS:
             line.masterBase.sta = sta;
             group.masterLinkList.append(line);
         }
-        updateTotalsFromBlocks(group);
+        updatePeriodAndRoomCount(group);
         QCOMPARE(group.masterBase.rmnum, 6);
     }
 
@@ -495,7 +495,7 @@ private Q_SLOTS:
         base.arr = reservation.rsvSrcList[0].rsvArrDate;
         base.cutoffDate = base.arr.addSecs(7200);
         const auto reservationDays = [&] {
-            updateTotalsFromBlocks(reservation);
+            updatePeriodAndRoomCount(reservation);
             return QStringList{base.arr.toString("d"), base.dep.toString("d"), base.cutoffDate.toString("d")}.join(' ');
         };
         QCOMPARE(reservationDays(), "10 22 10");
@@ -512,7 +512,7 @@ private Q_SLOTS:
     }
 
     // The user changes the arrival time of the reservation. Blocks for later days keep their own time.
-    void firstBlockStartsAtArrivalTime()
+    void firstRoomBlockFollowsArrivalTime()
     {
         FMasterDto loaded;
         for (const int hour : {18, 12}) {
@@ -617,12 +617,12 @@ private Q_SLOTS:
         QCOMPARE(reservation.rsvSrcList[1].realRate, Money(280));
         for (auto &block : reservation.rsvSrcList)
             block.rsvArrDate = block.rsvArrDate.addDays(2);
-        updateTotalsFromBlocks(reservation);
+        updatePeriodAndRoomCount(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 12));
         // The user has changed the deadline. Moving the arrival of a block must not replace it.
         reservation.masterBase.cutoffDate.setDate({2026, 3, 11});
         reservation.rsvSrcList[0].rsvArrDate = reservation.rsvSrcList[0].rsvArrDate.addDays(-2);
-        updateTotalsFromBlocks(reservation);
+        updatePeriodAndRoomCount(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 11));
     }
 
@@ -672,7 +672,7 @@ private Q_SLOTS:
         for (const auto &[typed, server, shown] : {
                  // The last line was named, and a colleague named another room.
                  std::tuple("0:: 0:: 0::Anna*", "12::Anna 11::Eve 0::", "1=0:: 2=11::Eve* 3=12::Anna*"),
-                 // The second room got a number, and with it the booker's name.
+                 // The user has typed a number for the second room, and the server has added the booker's name.
                  {"0:: 0:706: 0::", "11:703:Guo 12:706:Guo 0::", "1=0:: 2=12:706:Guo 3=11:703:Guo"},
                  // The number was taken back.
                  {"11:703:Guo 12:706:Anna*", "12:706:Anna 0::", "1=0:: 2=12:706:Anna*"},
@@ -730,7 +730,7 @@ private Q_SLOTS:
     {
         setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         setHotelOptions("walkin/room_long_min_days=7.5");
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "L", "7");
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "L", "7");
         FMasterDto reservation;
         for (const int nights : {7, 6}) {
             RsvSrc block;
@@ -773,8 +773,8 @@ private Q_SLOTS:
     {
         setBizDateAndTime("2026-03-10", "2026-03-10 15:00");
         setHotelOptions("reserve/crs_reserve_type_modify=F");
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "R", "1");
-        addCategoryCode(StaticConst::RATECODE_CATEGROY, "O", "8");
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "R", "1");
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "O", "8");
         QFETCH(QString, stay);
         const auto facts = stay.split(u' ');
         FMasterDto guest;
@@ -790,7 +790,7 @@ private Q_SLOTS:
         guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
         QFETCH(BatchStayChange, change);
         QFETCH(QString, fault);
-        const auto error = change.changeError(guest);
+        const auto error = change.refusalReason(guest);
         QVERIFY2(error == fault || (!fault.isEmpty() &&
                                     error == LanguageUtil::getMessage(Language::text(fault),
                                                                       DateUtils::formatDate(change.dep.startOfDay()))),

@@ -20,7 +20,7 @@ class FileTransfersTest : public QObject
     QString transferResult, errorText;
 
     template <class Result>
-    FileUtil::TransferHandlers<Result> transfer()
+    FileUtil::TransferOptions<Result> transfer()
     {
         transferResult.clear();
         return {.done = {this,

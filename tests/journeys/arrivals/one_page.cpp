@@ -60,9 +60,10 @@ private Q_SLOTS:
         // At three keys per second, the check-in takes less than 40 seconds.
         QVERIFY2(keyCount < 40 * 3, qPrintable(QString::number(keyCount)));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        const auto guests = hotel.cell("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
-                                       "from master_base m join master_guest g on g.id = m.id where g.name like "
-                                       "'% Able' order by g.name)");
+        const auto guests =
+            hotel.queryValue("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
+                             "from master_base m join master_guest g on g.id = m.id where g.name like "
+                             "'% Able' order by g.name)");
         QCOMPARE(guests.toString(), "506Ann AbleP1230001I,506Bo AbleP1230002I");
     }
 
@@ -92,9 +93,10 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reportedGuests = [&] {
             return hotel
-                .cell("select group_concat(name) from (select g.name from master_guest g join master_base m on m.id = "
-                      "g.id join upload_file f on f.id = g.photo_pic join police_report p on p.accnt = m.id where "
-                      "m.rmno = '506' and m.sta = 'I' and m.is_send = 'T' order by m.id)")
+                .queryValue(
+                    "select group_concat(name) from (select g.name from master_guest g join master_base m on m.id = "
+                    "g.id join upload_file f on f.id = g.photo_pic join police_report p on p.accnt = m.id where "
+                    "m.rmno = '506' and m.sta = 'I' and m.is_send = 'T' order by m.id)")
                 .toString();
         };
         QTRY_COMPARE_WITH_TIMEOUT(reportedGuests(), names.join(','), 20000);
@@ -172,8 +174,8 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto stay =
             hotel
-                .rows("select b.arr, b.dep, b.remark, g.name2, g.id_no from master_base b join master_guest g on "
-                      "g.id = b.id where b.rmno = '807' and b.sta = 'I'")
+                .queryRows("select b.arr, b.dep, b.remark, g.name2, g.id_no from master_base b join master_guest g on "
+                           "g.id = b.id where b.rmno = '807' and b.sta = 'I'")
                 .value(0);
         QCOMPARE(value(stay, "name2").toString(), "Yang Xiaoyu");
         QCOMPARE(value(stay, "id_no").toString(), "990101198404120031");
@@ -222,10 +224,10 @@ private Q_SLOTS:
             QVERIFY(journey.waitForText(journey.uiText("folio_post")));
             HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
             const auto savedStay =
-                hotel.cell("select rsv_class || ' ' || ratecode || ' ' || printf('%.2f', real_rate) || ' ' || "
-                           "coalesce(company_id, 0) || ' ' || coalesce(source_id, 0) from master_base where "
-                           "rmno = ? and sta = 'I'",
-                           {room});
+                hotel.queryValue("select rsv_class || ' ' || ratecode || ' ' || printf('%.2f', real_rate) || ' ' || "
+                                 "coalesce(company_id, 0) || ' ' || coalesce(source_id, 0) from master_base where "
+                                 "rmno = ? and sta = 'I'",
+                                 {room});
             QCOMPARE(savedStay.toString(), expectedStay);
         }
     }
@@ -252,7 +254,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select company_id from master_base where rmno = '506' and sta = 'I'").toInt(), 2);
+        QCOMPARE(hotel.queryValue("select company_id from master_base where rmno = '506' and sta = 'I'").toInt(), 2);
     }
 
     // Three guests are typed without looking at the screen.
@@ -286,7 +288,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("-1200.00"));
         journey.takeScreenshot("end");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        const auto stays = hotel.cell(
+        const auto stays = hotel.queryValue(
             "select group_concat(x) from (select m.rmno || ' ' || g.name || ' ' || g.id_no || ' ' || m.pay as x from "
             "master_base m join master_guest g on g.id = m.id where g.id_no like 'P123000%' order by g.name)");
         QCOMPARE(stays.toString(), "506 Ann Able P1230001 500,605 Bo Baker P1230002 450,703 Cy Carter P1230003 1200");
@@ -383,7 +385,7 @@ private Q_SLOTS:
             QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         }
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        const auto payments = hotel.cell(
+        const auto payments = hotel.queryValue(
             "select group_concat(x) from (select m.rmno || ' ' || a.pay || ' ' || a.ta_remark as x from account a join "
             "master_base m on m.id = a.accnt where a.ta_code = '9400' union all select m.rmno || ' ' || amount || ' ' "
             "|| "

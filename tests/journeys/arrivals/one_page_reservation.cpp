@@ -54,11 +54,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("resrv_arrange")));
         journey.takeScreenshot("saved");
         QCOMPARE(hotel
-                     .cell("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
-                           "where accnt = (select max(id) from master_base)")
+                     .queryValue("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
+                                 "where accnt = (select max(id) from master_base)")
                      .toString(),
                  "2STCORP330,1SUCORP755");
-        QVERIFY(hotel.cell("select arr from master_base order by id desc limit 1").toString().contains("21:00"));
+        QVERIFY(hotel.queryValue("select arr from master_base order by id desc limit 1").toString().contains("21:00"));
     }
 
     // First the rate code has no price. Then the server fails to return the price.
@@ -96,7 +96,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("update company_type set code1 = 'RACK' where company_id = 2");
         const auto countReservations = [&] {
-            return hotel.cell("select count(*) from master_base where is_resrv = 'T'");
+            return hotel.queryValue("select count(*) from master_base where is_resrv = 'T'");
         };
         const auto reservationCountBefore = countReservations();
         enableOnePageFormAndLogIn(journey);
@@ -204,7 +204,7 @@ private Q_SLOTS:
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText("0 of 6 rooms assigned"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select name2 from master_guest where name = '杨小雨'").toString(), "Yang Xiaoyu");
+        QCOMPARE(hotel.queryValue("select name2 from master_guest where name = '杨小雨'").toString(), "Yang Xiaoyu");
 
         // Viewing the reservation doesn't change it, so Escape leads to the room board without a question.
         QVERIFY(journey.click(journey.uiText("detail")));

@@ -123,21 +123,21 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(joinButton));
         QVERIFY(journey.waitForText("SMITH JOHN"));
 
-        const auto guests =
-            hotelDatabase.cell("select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send as x from "
-                               "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
-                               "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
+        const auto guests = hotelDatabase.queryValue(
+            "select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send as x from "
+            "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
+            "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
         QCOMPARE(guests.toString(),
                  "302SMITH JOHNSmith JohnT,506周敏Zhou MinT,506郑伟Zheng WeiT,703沈若兰Shen RuolanT");
-        QCOMPARE(hotelDatabase.cell(
+        QCOMPARE(hotelDatabase.queryValue(
                      "select is_resrv || remark || strftime('%H', due_arr) from master_base where rmno = '703' "
                      "and sta = 'I'"),
                  "Tlate19");
-        QCOMPARE(
-            hotelDatabase.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
-                               "a.rmno = '506'"),
-            "3009000"); // the stay records the payment method
-        QCOMPARE(hotelDatabase.cell("select count(*) from police_report").toInt(), 0);
+        QCOMPARE(hotelDatabase.queryValue(
+                     "select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
+                     "a.rmno = '506'"),
+                 "3009000"); // the stay records the payment method
+        QCOMPARE(hotelDatabase.queryValue("select count(*) from police_report").toInt(), 0);
     }
 
     // The guest was checked in under a name in Latin letters. The police system has her Chinese name, and also
@@ -187,7 +187,7 @@ private Q_SLOTS:
             QVERIFY(journey.waitForTextGone(guest));
             journey.sendHotelCommand("trouble?call=splitName&kind=stall");
         }
-        QCOMPARE(hotelDatabase.cell(
+        QCOMPARE(hotelDatabase.queryValue(
                      "select group_concat(g.name) from master_base m join master_guest g on g.id = m.id where "
                      "m.rmno = '506' and m.sta = 'I'"),
                  "周敏,郑伟");

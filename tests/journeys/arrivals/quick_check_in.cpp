@@ -190,9 +190,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("307"));
         QVERIFY(journey.waitForText("308"));
         journey.takeScreenshot("both");
-        QTRY_COMPARE(hotel.cell("select group_concat(rmno) from (select m.rmno from master_base m join police_report p "
-                                "on p.accnt = m.id order by m.rmno)"),
-                     "307,308");
+        QTRY_COMPARE(
+            hotel.queryValue("select group_concat(rmno) from (select m.rmno from master_base m join police_report p "
+                             "on p.accnt = m.id order by m.rmno)"),
+            "307,308");
         QCOMPARE(inHouseGuests(journey), "307 程立,308 程立");
     }
 
@@ -209,8 +210,9 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("fault_in_doubt")));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "307 周敏")));
-        QTRY_COMPARE(
-            HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
+        QTRY_COMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+                         .queryValue("select count(*) from police_report"),
+                     1);
     }
 
     // After a lost reply, another guest is selected for the room.
@@ -230,8 +232,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("okLabel")));
         QVERIFY(journey.waitForText(text("stay_given_meanwhile").replace("{0}", "307").replace("{1}", "程立")));
         journey.takeScreenshot("given");
-        QTRY_COMPARE(
-            HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
+        QTRY_COMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+                         .queryValue("select count(*) from police_report"),
+                     1);
         QCOMPARE(inHouseGuests(journey), "307 程立");
     }
 
@@ -257,9 +260,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("AGENT"));
         journey.takeScreenshot("agent");
         QVERIFY(journey.click(text("okLabel")));
-        QTRY_COMPARE(hotel.cell("select (date(dep, '-2 hours') = date(arr)) || ratecode || source_id from master_base "
-                                "where rmno = '307' and sta = 'I'"),
-                     "1AGENT4");
+        QTRY_COMPARE(
+            hotel.queryValue("select (date(dep, '-2 hours') = date(arr)) || ratecode || source_id from master_base "
+                             "where rmno = '307' and sta = 'I'"),
+            "1AGENT4");
     }
 
     // The server has lost the session, so the program asks for the password and then continues.
@@ -297,7 +301,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("208"));
         // The group has paid a deposit, and a colleague edits one of the guests.
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        const auto reservation = hotel.cell("select max(rsv_id) from master_base where create_user = 'ZHOU'");
+        const auto reservation = hotel.queryValue("select max(rsv_id) from master_base where create_user = 'ZHOU'");
         hotel.run("insert into account(accnt, charge, pay, biz_date, create_user) values (?, 0, 700, date(), 'ZHOU')",
                   {reservation});
         hotel.run("update master_base set pay = 700 where id = ?", {reservation});
@@ -330,8 +334,9 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "206 林婉清")));
         scanDocuments(journey, {"506 马志远", "605 唐静怡", "810 徐海波"});
-        QCOMPARE(hotel.cell("select count(*) from master_guest where mobile = '13900011122' and name <> 'Lake Tours'"),
-                 0);
+        QCOMPARE(
+            hotel.queryValue("select count(*) from master_guest where mobile = '13900011122' and name <> 'Lake Tours'"),
+            0);
         QVERIFY(journey.waitForText(text("vad_if_together")));
         journey.takeScreenshot("in");
         QVERIFY(journey.click(text("yesLabel")));
@@ -360,8 +365,8 @@ private Q_SLOTS:
         // Of this guest, the reservation has only the document number. The other data is read from the document.
         hotel.run("update master_guest set id_no = 'P5123456' where name = 'SMITH JOHN'");
         // Adds a second guest to room 703.
-        const auto mainGuestId = hotel.cell("select max(id) from master_base where rmno = '703'");
-        const auto nextGuestId = hotel.cell("select max(id) + 1 from master_base");
+        const auto mainGuestId = hotel.queryValue("select max(id) from master_base where rmno = '703'");
+        const auto nextGuestId = hotel.queryValue("select max(id) + 1 from master_base");
         for (const QString table : {"master_base", "master_guest"}) {
             hotel.run("create table sharer as select * from " + table + " where id = ?", {mainGuestId});
             hotel.run("update sharer set id = ?", {nextGuestId});
@@ -393,7 +398,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "703 SMITH JOHN")));
         QCOMPARE(inHouseGuests(journey), "307 郑伟,308 周敏,703 SMITH JOHN,703 陈晓峰");
-        QCOMPARE(hotel.cell("select distinct nation || date(birth) from master_guest where id_no = 'P5123456'"),
+        QCOMPARE(hotel.queryValue("select distinct nation || date(birth) from master_guest where id_no = 'P5123456'"),
                  "US1978-11-02");
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
     }
@@ -423,13 +428,13 @@ private Q_SLOTS:
         }
         QVERIFY(journey.waitForText("308 Lake Tours"));
         QCOMPARE(inHouseGuests(journey), "307 周敏,307 郑伟");
-        QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 2);
+        QTRY_COMPARE(hotel.queryValue("select count(*) from police_report"), 2);
         // A single guest is reported, too.
         journey.sendHotelCommand("trouble?call=checkIn&kind=cut");
         QVERIFY(journey.click(text("scan_document")) && journey.waitForText("308 SMITH JOHN"));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "308 SMITH JOHN")));
-        QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 3);
+        QTRY_COMPARE(hotel.queryValue("select count(*) from police_report"), 3);
     }
 
     // A room reserved under the name of the person who booked isn't checked in until a guest's name or document is
@@ -540,8 +545,9 @@ private:
     static QString inHouseGuests(const Journey &journey)
     {
         return HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-            .cell("select group_concat(guest) from (select m.rmno || ' ' || g.name as guest from master_base m join "
-                  "master_guest g on g.id = m.id where m.sta = 'I' and m.create_user = 'ZHOU' order by m.rmno, m.id)")
+            .queryValue(
+                "select group_concat(guest) from (select m.rmno || ' ' || g.name as guest from master_base m join "
+                "master_guest g on g.id = m.id where m.sta = 'I' and m.create_user = 'ZHOU' order by m.rmno, m.id)")
             .toString();
     }
 };

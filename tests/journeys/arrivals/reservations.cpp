@@ -126,9 +126,10 @@ private Q_SLOTS:
         journey.type("CORP\t");
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.cell("select group_concat(b.ratecode || b.real_rate) from rsv_src b join master_guest g on "
-                                "g.id = b.accnt where g.name = 'Ada Brook'"),
-                     "CORP330,CORP755");
+        QTRY_COMPARE(
+            hotel.queryValue("select group_concat(b.ratecode || b.real_rate) from rsv_src b join master_guest g on "
+                             "g.id = b.accnt where g.name = 'Ada Brook'"),
+            "CORP330,CORP755");
     }
 
     // Opens an existing reservation from the list of today's arrivals.
@@ -163,9 +164,9 @@ private Q_SLOTS:
             expectedNames += name;
             return desk.waitUntil([&] {
                 return expectedNames ==
-                       hotel.cell("select group_concat(name, '') from (select name from master_guest g join "
-                                  "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by "
-                                  "m.id)");
+                       hotel.queryValue("select group_concat(name, '') from (select name from master_guest g join "
+                                        "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by "
+                                        "m.id)");
             });
         };
         // The first name is typed into the last row. It must stay there when the next row is clicked.
@@ -207,7 +208,7 @@ private Q_SLOTS:
         // Leaving the screen at once still saves the name.
         journey.type("Carl Three\n");
         journey.pressKey("F2");
-        QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
+        QTRY_VERIFY(hotel.queryValue("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
     // A receptionist types without looking. A room of another type is refused, and with it the name that belongs to it.
@@ -221,8 +222,9 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 3 rooms assigned"));
         const auto guestsByRoom = [&] {
-            return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
-                              "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
+            return hotel.queryValue(
+                "select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
         };
         journey.type(" 605 \t  Anna   One \t208\tEve\t");
         QVERIFY(journey.waitForText("208 isn't in the list."));
@@ -269,9 +271,10 @@ private Q_SLOTS:
                 journey.pressKey("Home");
             journey.type(isNumberFirst ? names : numbers);
             const auto guestsByRoom = [&] {
-                return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
-                                  "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 and name <> "
-                                  "'Dora' order by rmno)");
+                return hotel.queryValue(
+                    "select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                    "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 and name <> "
+                    "'Dora' order by rmno)");
             };
             QTRY_COMPARE(guestsByRoom(), "206Bert Two,506Cora Three,605Anna One");
             // The user clicks two names and types the correct ones.
@@ -302,8 +305,9 @@ private Q_SLOTS:
         QTest::qWait(1500);
         journey.type("Cora Three\n");
         const auto guestsByRoom = [&] {
-            return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
-                              "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
+            return hotel.queryValue(
+                "select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
         };
         QTRY_COMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
         // The list still shows the room as reserved.
@@ -327,9 +331,10 @@ private Q_SLOTS:
         // The data in the only room and in the reservation must be equal, except for the telephone number of the person
         // who booked.
         const auto storedGuestData = [&] {
-            return hotel.cell("select group_concat(distinct g.name || ' ' || g.id_no || g.nation) || max(iif(m.id = "
-                              "10123, '', g.mobile)) from master_guest g join master_base m on m.id = g.id where "
-                              "m.rsv_id = 10123");
+            return hotel.queryValue(
+                "select group_concat(distinct g.name || ' ' || g.id_no || g.nation) || max(iif(m.id = "
+                "10123, '', g.mobile)) from master_guest g join master_base m on m.id = g.id where "
+                "m.rsv_id = 10123");
         };
         // Enter selects the more likely answer, both in the list of rooms and in the form of the reservation.
         for (const auto &[step, name, left] : {std::tuple("Alt+5", "Sandra Tayler", " P5010123US13900010123"),
@@ -352,7 +357,7 @@ private Q_SLOTS:
 
         // A corrected name also keeps the guest's data at the check-in.
         const auto idNoOfGuest = [&](const char *name) {
-            return hotel.cell("select id_no from master_guest where name = ?", {name}).toString();
+            return hotel.queryValue("select id_no from master_guest where name = ?", {name}).toString();
         };
         hotel.run(
             "update master_base set ratecode_category = 'R', ratecode = 'RACK', real_rate = 388 where id = 10016");
@@ -387,7 +392,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QTRY_COMPARE(idNoOfGuest("黄子宣"), "990101198612091618");
-        QCOMPARE(hotel.cell("select member_no || real_rate from master_base where id = 10016"), "M10016388");
+        QCOMPARE(hotel.queryValue("select member_no || real_rate from master_base where id = 10016"), "M10016388");
     }
 
     // Both users change the number of rooms and the telephone number.
@@ -417,7 +422,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText("0 of 6 rooms assigned"));
-        QCOMPARE(colleagueDatabase.cell("select rmnum from master_base where id = 10108").toInt(), 6);
+        QCOMPARE(colleagueDatabase.queryValue("select rmnum from master_base where id = 10108").toInt(), 6);
     }
 
     // The member's card fills in the guest, the rate and the cutoff time, even if the agent types on before the reply.
@@ -438,7 +443,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto savedCardData = [&](const QString &name) {
-            return hotel.cell(
+            return hotel.queryValue(
                 "select m.member_no || ' ' || m.salesman || substr(m.cutoff_date, 11, 6) from master_base m join "
                 "master_guest g on g.id = m.id where rsv_id = m.id and name = ?",
                 {name});
@@ -544,7 +549,8 @@ private Q_SLOTS:
             journey.pressKey("Return");
             QTest::qWait(500);
         }
-        QCOMPARE(hotel.cell("select accnt from account where pay = 1000 order by id desc limit 1").toInt(), 10108);
+        QCOMPARE(hotel.queryValue("select accnt from account where pay = 1000 order by id desc limit 1").toInt(),
+                 10108);
     }
 
     void cancelledRoomIsReinstated()
@@ -552,8 +558,9 @@ private Q_SLOTS:
         Journey journey("only-room");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto stayStateAndRoomCount = [&] {
-            return hotel.cell("select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
-                              "= 10101");
+            return hotel.queryValue(
+                "select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
+                "= 10101");
         };
         // An amount is still held on the card of the guest whose reservation will be cancelled.
         hotel.run("insert into accredit(accnt, accnt_type, amount, amount_use, tag) values (10101, 'F', 777, 0, 'R')");
@@ -580,13 +587,13 @@ private Q_SLOTS:
         // The reservation is restored together with its room if it is opened through the guest.
         journey.pressKey("Escape");
         QVERIFY(journey.waitForText(
-            hotel.cell("select rmno from master_base where rsv_id = 10101 and rmno <> ''").toString()));
+            hotel.queryValue("select rmno from master_base where rsv_id = 10101 and rmno <> ''").toString()));
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
         QVERIFY(journey.click(journey.uiText("resrv_cancel")) && journey.click(journey.uiText("yesLabel")));
         QTRY_COMPARE(stayStateAndRoomCount(), "X0");
         QVERIFY(journey.waitUntil(isHeldAmountShown));
-        QCOMPARE(hotel.cell("select count(*) from cancelled_room where rsv_id = 10101").toInt(), 2);
+        QCOMPARE(hotel.queryValue("select count(*) from cancelled_room where rsv_id = 10101").toInt(), 2);
     }
 
     // Closing the question changes nothing.
@@ -595,7 +602,7 @@ private Q_SLOTS:
         Journey journey("upgrade");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reservedRoomTypes = [&] {
-            return hotel.cell("select rmtype || up_rmtype from rsv_src where accnt = 10101");
+            return hotel.queryValue("select rmtype || up_rmtype from rsv_src where accnt = 10101");
         };
         journey.setHotelOption("walkin/rmno_upgrade_f", "T");
         QVERIFY(journey.logIn("lin"));
@@ -655,8 +662,9 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone("0 of 20 rooms assigned"));
         // A room whose number is removed stays selected and gets another number.
         const auto countRoomsWithNumber = [&] {
-            return hotel.cell("select count(*) from master_base where rmno <> '' and rsv_id = (select max(rsv_id) from "
-                              "master_base)");
+            return hotel.queryValue(
+                "select count(*) from master_base where rmno <> '' and rsv_id = (select max(rsv_id) from "
+                "master_base)");
         };
         const auto countWithNumberBefore = countRoomsWithNumber().toInt();
         journey.pressKey("Home");
@@ -670,7 +678,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+I");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel"))); // some rooms aren't clean yet
         QVERIFY(journey.waitForText(journey.uiText("resrv_sta_in_house")));
-        QTRY_COMPARE(hotel.cell("select count(*) from police_report").toInt(), 10);
+        QTRY_COMPARE(hotel.queryValue("select count(*) from police_report").toInt(), 10);
         QTRY_COMPARE(journey.printedFiles().size(), 10);
         QVERIFY(journey.waitForTextGone(journey.uiText("print_success")));
         journey.takeScreenshot("checked-in");
@@ -700,7 +708,7 @@ private Q_SLOTS:
         QTest::qWait(1100); // further keys are ignored for a moment after the first ones
         journey.type("\n\n");
         QVERIFY(journey.waitForTextGone("33.00"));
-        QCOMPARE(hotel.cell("select close_flag from account where charge = 33"), "B");
+        QCOMPARE(hotel.queryValue("select close_flag from account where charge = 33"), "B");
     }
 };
 

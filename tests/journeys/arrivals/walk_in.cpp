@@ -112,7 +112,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(reservationQuestion));
         const auto countStays = [&] {
-            return hotel.cell("select count(*) from master_guest where name = 'Anna Lindqvist'").toInt();
+            return hotel.queryValue("select count(*) from master_guest where name = 'Anna Lindqvist'").toInt();
         };
         const int stayCountBefore = countStays();
         journey.pressKey("Return");
@@ -219,10 +219,10 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         for (const auto &guest : guests) {
             const auto stays =
-                hotel.rows("select m.pay, m.arr, m.dep, g.id_no, (select count(*) from account where accnt = "
-                           "m.id) as lines from master_base m join master_guest g on g.id = m.id where "
-                           "g.name = ? and m.rmno = ? and m.sta = 'I'",
-                           {guest.name, guest.room});
+                hotel.queryRows("select m.pay, m.arr, m.dep, g.id_no, (select count(*) from account where accnt = "
+                                "m.id) as lines from master_base m join master_guest g on g.id = m.id where "
+                                "g.name = ? and m.rmno = ? and m.sta = 'I'",
+                                {guest.name, guest.room});
             QCOMPARE(stays.size(), 1);
             const auto savedStayField = [&](const char *field) { return value(stays[0], field).toString(); };
             QCOMPARE(savedStayField("pay"), guest.deposit);
@@ -273,7 +273,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("houseprice_input_illeg")));
-        QCOMPARE(hotel.cell("select ratecode || real_rate from master_base order by id desc limit 1"), "RACK388");
+        QCOMPARE(hotel.queryValue("select ratecode || real_rate from master_base order by id desc limit 1"), "RACK388");
     }
 
     void saveWaitsForDocumentCheck()
@@ -298,7 +298,7 @@ private Q_SLOTS:
         journey.pressKey("Ctrl+A");
         journey.type("110101199003071233");
         journey.pressKey("Alt+S");
-        QTRY_COMPARE(hotel.cell("select group_concat(distinct id_no) from written"), "110101199003071233");
+        QTRY_COMPARE(hotel.queryValue("select group_concat(distinct id_no) from written"), "110101199003071233");
     }
 
     // The user saves before the query for the member's card or for a list of codes has finished.
@@ -307,7 +307,7 @@ private Q_SLOTS:
         Journey journey("sales-person");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto countCheckIns = [&] {
-            return hotel.cell("select count(*) from master_guest where name = 'Late Seller'").toInt();
+            return hotel.queryValue("select count(*) from master_guest where name = 'Late Seller'").toInt();
         };
         QVERIFY(journey.logIn("lin"));
         QVERIFY(startWalkInWithRoom(journey, "ST", "Std Twin"));
@@ -405,7 +405,7 @@ private Q_SLOTS:
         journey.type("02\tP1230002\t" + keysToDeposit);
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select ratecode || member_no from master_base order by id desc limit 1"), "RACK");
+        QCOMPARE(hotel.queryValue("select ratecode || member_no from master_base order by id desc limit 1"), "RACK");
         if (hasPowerFailure) {
             journey.restart();
             QVERIFY(journey.logIn("lin"));

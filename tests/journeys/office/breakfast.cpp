@@ -54,11 +54,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(mealMessage("meal_eaten", "210", 1, 1)));
 
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotelDatabase.cell("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(),
+        QCOMPARE(hotelDatabase.queryValue("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(),
                  "202 1,210 1");
         QCOMPARE(hotelDatabase
-                     .cell("select group_concat(rmno || ' ' || charge) from account where ta_code = '2000' and "
-                           "create_user = 'ZHOU'")
+                     .queryValue("select group_concat(rmno || ' ' || charge) from account where ta_code = '2000' and "
+                                 "create_user = 'ZHOU'")
                      .toString(),
                  "201 38");
         QVERIFY(journey.click(uiText("vuz_todayused_and_detail")) && journey.click("202"));

@@ -27,7 +27,7 @@ private Q_SLOTS:
         journey.takeScreenshot("topUp");
         QVERIFY(confirmDialog(journey) && journey.waitForText("1000.00"));
         const auto topUpCode = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                                   .cell("select ta_code from card_account where pay = 200");
+                                   .queryValue("select ta_code from card_account where pay = 200");
         QCOMPARE(topUpCode.toString(), QString("9000"));
 
         // A dinner is charged twice by mistake.
@@ -99,7 +99,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone("****1226") && journey.click(journey.uiText("settle_take")));
         QVERIFY(journey.waitForText("100.00"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select quantity from account where ta_code = '9410'").toDouble(), 20.5);
+        QCOMPARE(hotel.queryValue("select quantity from account where ta_code = '9410'").toDouble(), 20.5);
         hotel.run("update card_account set pay = 99 where card_no = 'V80002'");
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("9400\t");
@@ -119,7 +119,7 @@ private Q_SLOTS:
                 journey.waitForText(journey.uiText("supervisor_title")));
         journey.type("2468\n");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
-        QCOMPARE(hotel.cell("select pay - charge from card_sum where card_no = 'V80002'").toDouble(), 700.);
+        QCOMPARE(hotel.queryValue("select pay - charge from card_sum where card_no = 'V80002'").toDouble(), 700.);
     }
 
     void couponPackageIsSold()
@@ -136,8 +136,8 @@ private Q_SLOTS:
         journey.takeScreenshot("sale");
         QVERIFY(confirmDialog(journey) && journey.waitForText(journey.uiText("coupon_sold")));
         QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                     .cell("select group_concat(coupon_code) from coupon where sale_card_no = 'V80001' and id > "
-                           "(select max(id) - 3 from coupon)")
+                     .queryValue("select group_concat(coupon_code) from coupon where sale_card_no = 'V80001' and id > "
+                                 "(select max(id) - 3 from coupon)")
                      .toString(),
                  QString("BRK,BRK,SWIM"));
 
@@ -154,11 +154,11 @@ private Q_SLOTS:
         hotelDatabase.run(
             "update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // the coupon is valid for rooms
         const auto couponNumber =
-            hotelDatabase.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
+            hotelDatabase.queryValue("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
         journey.type(couponNumber + "\n");
         QVERIFY(journey.click("SWIM") && journey.click(journey.uiText("coupon_use")));
         const auto couponState = [&] {
-            return hotelDatabase.cell("select sta from coupon where coupon_code = 'SWIM'").toString();
+            return hotelDatabase.queryValue("select sta from coupon where coupon_code = 'SWIM'").toString();
         };
         journey.type("ST\tMEMB\t");
         journey.takeScreenshot("use");
@@ -191,9 +191,10 @@ private Q_SLOTS:
         QVERIFY(openPhonePayment() && journey.waitForText(journey.uiText("card_phone_arrived")));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("850.00"));
         journey.takeScreenshot("arrived");
-        QCOMPARE(
-            HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell("select count(*) from card_scan").toInt(),
-            1);
+        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+                     .queryValue("select count(*) from card_scan")
+                     .toInt(),
+                 1);
     }
 };
 

@@ -12,7 +12,7 @@ private Q_SLOTS:
     {
         Journey journey("codes");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(findRoomTypeInForm(journey, "Standard Twin"));
+        QVERIFY(waitForRoomTypeInForm(journey, "Standard Twin"));
         journey.type("t");       // a complete code counts as unsaved work
         journey.pressKey("Esc"); // closes the drop-down list
         journey.pressKey("F12");
@@ -24,7 +24,7 @@ private Q_SLOTS:
         hotelDatabase.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
 
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(findRoomTypeInForm(journey, "Garden Twin"));
+        QVERIFY(waitForRoomTypeInForm(journey, "Garden Twin"));
         journey.takeScreenshot("renamed");
     }
 
@@ -34,7 +34,7 @@ private Q_SLOTS:
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update sys_option set set_value = '1' where item = 'message_cycle'");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(findRoomTypeInForm(journey, "Standard Twin"));
+        QVERIFY(waitForRoomTypeInForm(journey, "Standard Twin"));
         journey.pressKey("Esc"); // closes the drop-down list
         journey.pressKey("Ctrl+A");
         journey.pressKey("Backspace");
@@ -52,7 +52,7 @@ private Q_SLOTS:
     }
 
 private:
-    static bool findRoomTypeInForm(Journey &journey, const QString &roomType)
+    static bool waitForRoomTypeInForm(Journey &journey, const QString &roomType)
     {
         journey.pressKey("Ctrl+W");
         if (!journey.focusField(journey.uiText("room_type_colon")))

@@ -37,7 +37,9 @@ private Q_SLOTS:
         QVERIFY(addCommissionRule(journey, "DK", "51") && addCommissionRule(journey, "SK", "30"));
         const char *countRulesWithoutOptions = "select count(*) from code_cms_detail where cmscode = 'C20' and "
                                                "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
-        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell(countRulesWithoutOptions).toInt(), 2);
+        QCOMPARE(
+            HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).queryValue(countRulesWithoutOptions).toInt(),
+            2);
         journey.takeScreenshot("code");
 
         // Three nights in a DK room, booked through a booking centre.

@@ -107,7 +107,7 @@ private Q_SLOTS:
         journey.type("Noodles");
         hotelDatabase.run("update code_article set price = 11 where code = 'W04'");
         QVERIFY(journey.click(uiText("okLabel")) && journey.waitForTextGone(uiText("okLabel")));
-        QCOMPARE(hotelDatabase.cell("select descript || ' ' || price from code_article where code = 'W04'"),
+        QCOMPARE(hotelDatabase.queryValue("select descript || ' ' || price from code_article where code = 'W04'"),
                  "Noodles 11");
 
         // A guest has checked in at the kiosk. A colleague handles the request above while the question is open.
@@ -118,7 +118,7 @@ private Q_SLOTS:
         journey.takeScreenshot("kiosk");
         QVERIFY(journey.click(uiText("yesLabel")) && journey.waitForTextGone(uiText("yesLabel")));
         const auto checkedInRooms = [&] {
-            return hotelDatabase.cell(
+            return hotelDatabase.queryValue(
                 "select group_concat(rmno) from master_base where rmno in ('306', '505', '702') and sta = 'I'");
         };
         QTRY_COMPARE(checkedInRooms().toString(), "505");

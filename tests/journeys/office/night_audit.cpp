@@ -7,7 +7,7 @@ class NightAuditJourney : public QObject
 
     static QVariant queryHotelDatabase(const Journey &journey, const char *sql)
     {
-        return HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).cell(sql);
+        return HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).queryValue(sql);
     }
     // Leaves only one arrival, one departure and the open shifts to be settled.
     static void prepareUnsettledNight(Journey &journey)

@@ -36,7 +36,7 @@ private Q_SLOTS:
         // The new company is found in the list and displayed.
         QVERIFY(journey.waitForTextGone("C1002") && journey.waitForText("Blue Harbour"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        const auto company = hotel.cell("select id from company_base where name = 'Blue Harbour'").toString();
+        const auto company = hotel.queryValue("select id from company_base where name = 'Blue Harbour'").toString();
         QVERIFY(!company.isEmpty());
 
         journey.pressKey("Ctrl+W");
@@ -48,8 +48,9 @@ private Q_SLOTS:
         journey.type("ST\t506\t");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
-        QCOMPARE(hotel.cell("select ratecode || ' ' || company_id from master_base where rmno = '506' and sta = 'I'"),
-                 "CORP " + company);
+        QCOMPARE(
+            hotel.queryValue("select ratecode || ' ' || company_id from master_base where rmno = '506' and sta = 'I'"),
+            "CORP " + company);
 
         QVERIFY(journey.click(journey.uiText("home")) && openProfileScreen(journey, "cmp_file_manage"));
         QVERIFY(journey.click(journey.uiText("detail")));
@@ -74,7 +75,7 @@ private Q_SLOTS:
             journey.pressKey("Alt+S");
         }
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.cell("select group_concat(name || id_no) from guest_base where id_no like 'P700000%'"),
+        QTRY_COMPARE(hotel.queryValue("select group_concat(name || id_no) from guest_base where id_no like 'P700000%'"),
                      "Amy AbelP7000001,Bob BellP7000002");
 
         // Discarding a profile that never reached the server shows the list again.
@@ -105,10 +106,11 @@ private Q_SLOTS:
         const QString whereReturningGuest = " where id = (select id from guest_base where id_no = 'P5010005')";
         hotel.run("update guest_link_base set mobile = '13900009999'" + whereReturningGuest);
         journey.pressKey("Alt+S");
-        QTRY_COMPARE(hotel.cell("select prefer_front from guest_prefer p join guest_base b on b.id = p.guest_id where "
-                                "b.id_no = 'P5010005'"),
-                     "No nuts");
-        QCOMPARE(hotel.cell("select mobile from guest_link_base" + whereReturningGuest), "13900009999");
+        QTRY_COMPARE(
+            hotel.queryValue("select prefer_front from guest_prefer p join guest_base b on b.id = p.guest_id where "
+                             "b.id_no = 'P5010005'"),
+            "No nuts");
+        QCOMPARE(hotel.queryValue("select mobile from guest_link_base" + whereReturningGuest), "13900009999");
         QVERIFY(journey.click(journey.uiText("log"))); // the last step is available after saving
         QVERIFY(journey.waitForText("Wishes at the desk"));
         journey.takeScreenshot("wishes");
@@ -141,8 +143,8 @@ private Q_SLOTS:
         journey.sendHotelCommand("slow?ms=300");
         journey.type("\n\n"); // the guest is registered only once
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.cell("select m.name || c.level from guest_type t join member_card c on c.card_no = "
-                                "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
+        QTRY_COMPARE(hotel.queryValue("select m.name || c.level from guest_type t join member_card c on c.card_no = "
+                                      "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
                      "Anna LindqvistSIL");
         QVERIFY(journey.waitForTextGone(journey.uiText("okLabel")));
     }
@@ -162,10 +164,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.takeScreenshot("question");
         QVERIFY(journey.click(journey.uiText("yesLabel")));
-        QTRY_COMPARE(hotel.cell("select count(*) from master_guest where profile_id = 20002").toInt(), 1);
-        QCOMPARE(hotel.cell("select t.sta from guest_type t join guest_base b on b.id = t.guest_id where b.id_no = "
-                            "'P5010023'"),
-                 "X");
+        QTRY_COMPARE(hotel.queryValue("select count(*) from master_guest where profile_id = 20002").toInt(), 1);
+        QCOMPARE(
+            hotel.queryValue("select t.sta from guest_type t join guest_base b on b.id = t.guest_id where b.id_no = "
+                             "'P5010023'"),
+            "X");
         QVERIFY(journey.waitForText("Sandra Taylor")); // her stay now belongs to the remaining profile
         journey.takeScreenshot("merged");
     }

@@ -41,7 +41,7 @@ class ReceivablesJourney : public QObject
         journey.type("9500\t");
         return journey.waitForText("806"); // the account of the booking centre
     }
-    static QString bankTransferText(const Journey &journey)
+    static QString bankTransferLabel(const Journey &journey)
     {
         return journey.uiText("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
     }
@@ -54,7 +54,7 @@ class ReceivablesJourney : public QObject
     // Matches the latest payment with the oldest entries. The payment covers only a half of the last matched entry.
     static bool writeOffLatestPayment(Journey &journey)
     {
-        if (!journey.click(bankTransferText(journey)))
+        if (!journey.click(bankTransferLabel(journey)))
             return false;
         journey.pressKey("Alt+W");
         return journey.waitForText("2500.00") && journey.click(journey.uiText("ar_write_off_oldest"));
@@ -80,7 +80,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("3480.00") && journey.waitForText("807"));
         // The balance and its oldest date are shown, no matter which entries are listed.
         const auto oldestDate = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                                    .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
+                                    .queryValue("select date(min(biz_date)) from ar_account where accnt = '801'");
         QVERIFY(journey.click(journey.uiText("ar_by_month")) && journey.waitForTextGone("807") &&
                 journey.waitForText(oldestDate.toString()));
         QVERIFY(journey.click(journey.uiText("ar_entries")) && journey.click("807"));
@@ -103,7 +103,7 @@ private Q_SLOTS:
         journey.type("2500");
         journey.takeScreenshot("transfer");
         journey.type("\n\n");
-        QVERIFY(journey.waitForText("980.00") && journey.waitForText(bankTransferText(journey)));
+        QVERIFY(journey.waitForText("980.00") && journey.waitForText(bankTransferLabel(journey)));
         journey.pressKey("Ctrl+A");
         journey.pressKey("Alt+H");
         QVERIFY(journey.waitUntil(
@@ -161,7 +161,7 @@ private Q_SLOTS:
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_changed")) && journey.waitForText("1500.00"));
         journey.takeScreenshot("rest");
-        QCOMPARE(hotel.cell("select count(*) from ar_account where accnt = 801 and ta_code = '9100'").toInt(), 1);
+        QCOMPARE(hotel.queryValue("select count(*) from ar_account where accnt = 801 and ta_code = '9100'").toInt(), 1);
 
         // The payment was too high, and the difference is refunded to the card.
         journey.pressKey("Escape");
@@ -170,7 +170,8 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("code")));
         journey.type("9100\t-800\tmeant 80\t");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click(journey.uiText("card_back_now")));
-        QTRY_COMPARE(hotel.cell("select reason from ar_account where accnt = 801 and pay = '-800.00'"), "meant 80");
+        QTRY_COMPARE(hotel.queryValue("select reason from ar_account where accnt = 801 and pay = '-800.00'"),
+                     "meant 80");
 
         // A payment for a selected bill doesn't include charges that a colleague posts meanwhile.
         QVERIFY(journey.waitForText("2300.00") && journey.click("302"));
@@ -231,7 +232,7 @@ private Q_SLOTS:
         journey.type("20\n\n");
         QVERIFY(journey.waitForText("7180.00"));
         QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
-                     .cell("select ta_code from ar_account where pay = '20.00'"),
+                     .queryValue("select ta_code from ar_account where pay = '20.00'"),
                  "9000");
     }
 };

@@ -31,8 +31,8 @@ private Q_SLOTS:
         journey.pressKey("Backspace"); // an empty shift selects all shifts of the day
         journey.type("\n");
         const auto expectedPaymentTotal =
-            hotelDatabase.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
-                               "where create_user = 'CHEN' and arrange_code > '9'");
+            hotelDatabase.queryValue("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
+                                     "where create_user = 'CHEN' and arrange_code > '9'");
         QVERIFY(journey.waitForText("合计 Total") && journey.waitForText(expectedPaymentTotal.toString()));
         journey.takeScreenshot("shift");
 
@@ -78,7 +78,8 @@ private Q_SLOTS:
         Journey journey("report", "zh_CN");
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         QVERIFY(journey.logIn("zhou"));
-        for (const auto &row : hotelDatabase.rows("select code, descript, rep_define from report_center order by id")) {
+        for (const auto &row :
+             hotelDatabase.queryRows("select code, descript, rep_define from report_center order by id")) {
             const auto code = value(row, "code").toString();
             QVERIFY(openReport(journey, value(row, "descript").toString()));
             if (value(row, "rep_define").toString().contains("name=")) {

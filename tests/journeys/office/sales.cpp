@@ -80,8 +80,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("arg_input_win")));
         journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday may belong to the previous month
         const auto soldAmount =
-            hotelDatabase.cell("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
-                               "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
+            hotelDatabase.queryValue("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
+                                     "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
         QVERIFY(journey.waitForText("500000.00") && journey.waitForText(soldAmount.toString()));
         journey.takeScreenshot("compared");
     }

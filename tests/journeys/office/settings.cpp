@@ -34,7 +34,7 @@ private Q_SLOTS:
         journey.type("\t\t3");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
-        QCOMPARE(hotelDatabase.cell("select picture || list_order from room_floor where code = '9'").toString(),
+        QCOMPARE(hotelDatabase.queryValue("select picture || list_order from room_floor where code = '9'").toString(),
                  "ninth.png3");
 
         hotelDatabase.run(
@@ -47,7 +47,7 @@ private Q_SLOTS:
         journey.type("Suite with a view of the lake");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
-        QCOMPARE(hotelDatabase.cell("select descript || descript_short from room_type where code = 'SU'"),
+        QCOMPARE(hotelDatabase.queryValue("select descript || descript_short from room_type where code = 'SU'"),
                  "Suite with a view of the lakeSuite of the group");
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("LOFT\tLoft\tLoft\tLoft\tLoft\tN\t520");

@@ -94,7 +94,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("bill_template")));
         journey.type("T202\t");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("cancelLabel")));
-        QCOMPARE(hotel.cell("select template from bill_define where code = '201'").toString(), QString("T202"));
+        QCOMPARE(hotel.queryValue("select template from bill_define where code = '201'").toString(), QString("T202"));
 
         // A changed text of the user interface appears at once.
         QVERIFY(journey.click(journey.uiText("settings_texts")) && journey.click(journey.uiText("settings_find")));

@@ -6,10 +6,11 @@ namespace {
 
 void recordMeal(Call &call, PosBfCost cost)
 {
-    const int remainingMeals = call.database
-                                   .cell("select quantity - quantity_used from meal_today where accnt = ? and code = ?",
-                                         {cost.accnt, cost.code})
-                                   .toInt();
+    const int remainingMeals =
+        call.database
+            .queryValue("select quantity - quantity_used from meal_today where accnt = ? and code = ?",
+                        {cost.accnt, cost.code})
+            .toInt();
     if (cost.quantity.toInt() > remainingMeals)
         throw CallRejected{call.localized("早餐已用完", "There is no breakfast left")};
     cost.bizDate = call.hotel.businessDate();
@@ -21,7 +22,7 @@ void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVarian
                    const QString &room, const QString &taCode)
 {
     const auto stay =
-        call.database.cell("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
+        call.database.queryValue("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
     if (stay.isNull())
         throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
@@ -30,7 +31,7 @@ void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVarian
 Container listSelfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta,
                                   const QDateTime &day, const QVariant &, const QVariant &, int first, int size)
 {
-    const auto requests = call.database.rowsWithFieldNames(
+    const auto requests = call.database.queryRowsWithFieldNames(
         "select s.id, s.type, s.sta, s.master_id, m.sta as master_sta, iif(m.rsv_id > 0, m.rsv_id, m.id) as resrv_id, "
         "m.rmno, g.name, "
         "m.rmtype, m.arr, m.dep, m.real_rate, s.modify_user, s.modify_datetime from self_service s join master_base m "
@@ -72,7 +73,7 @@ Methods breakfastCallHandlers()
         {"breakFastUsed", recordMeal},
         {"breakFastCostList",
          [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select c.*, " + call.localized("p.descript", "p.descript_en") +
                      " as descript from pos_bf_cost c join business_day d left join code_package p on p.code = c.code "
                      "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and coalesce(?2, "
@@ -88,8 +89,8 @@ Methods breakfastCallHandlers()
         {"savePosAccntToMaster", postBreakfast},
         {"packagePointExchange",
          [](Call &call, const QVariant &, const QVariant &, const QString &card, double points, const QString &room) {
-             const auto innerCardNo =
-                 call.database.cell("select inner_card_no from member_card where card_no = ? and sta = 'I'", {card});
+             const auto innerCardNo = call.database.queryValue(
+                 "select inner_card_no from member_card where card_no = ? and sta = 'I'", {card});
              if (innerCardNo.isNull())
                  throw CallRejected{call.localized("没有这张会员卡：", "There is no member card ") + card};
              bookPoints(call, innerCardNo.toString(), -points, "早餐", "Breakfast", {{"remark", room}});

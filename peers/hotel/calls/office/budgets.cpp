@@ -7,7 +7,7 @@ namespace {
 QVariantList listBudgetItems(Call &call, const QString &item, const QString &year, const QString &inputType)
 {
     QVariantList rows;
-    const auto items = call.database.rows(
+    const auto items = call.database.queryRows(
         "select 'rep_jour' as category, code, descript, descript_en, target_code as type from budget_item "
         "union all select 'custom', code, descript, descript_en, input_type from budget_enter where "
         "budget_date = ? and is_halt = 'F'",
@@ -29,17 +29,17 @@ QVariantList listBudgetItems(Call &call, const QString &item, const QString &yea
 }
 
 // Adds the budget values of the months or days in a period such as "2026" or "202603".
-void addBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
+void addSavedBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
 {
     for (auto &row : rows)
         for (int i = 1; i <= count; ++i) {
             const auto date = period + QString::number(i).rightJustified(2, u'0');
             const auto savedValue =
                 value(row, "category") == QVariant("custom")
-                    ? call.database.cell("select value from budget_enter where budget_date = ? and code = ?",
-                                         {date, value(row, "itemCode")})
-                    : call.database.cell("select value from budget where budget_date = ? and item = ?",
-                                         {date, value(row, "itemCode")});
+                    ? call.database.queryValue("select value from budget_enter where budget_date = ? and code = ?",
+                                               {date, value(row, "itemCode")})
+                    : call.database.queryValue("select value from budget where budget_date = ? and item = ?",
+                                               {date, value(row, "itemCode")});
             setValue(row, "value" + QByteArray::number(i), QString::number(savedValue.toDouble(), 'f', 2));
         }
 }
@@ -48,7 +48,7 @@ QVariantList listYearBudget(Call &call, const QVariant &, const QString &item, c
                             const QString &inputType)
 {
     auto rows = listBudgetItems(call, item, year, inputType);
-    addBudgetValues(call, rows, year, 12);
+    addSavedBudgetValues(call, rows, year, 12);
     return rows;
 }
 
@@ -59,7 +59,7 @@ QVariantList listMonthBudget(Call &call, const QVariant &, const QString &code, 
     auto rows = listBudgetItems(call, {}, year, {});
     rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });
     const QDate first(year.toInt(), month.toInt() + 1, 1);
-    addBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
+    addSavedBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
     return rows;
 }
 

@@ -8,7 +8,8 @@ using StoredValueAccount = CardAccountMaster;
 
 std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &condition, const QVariantList &values)
 {
-    const auto rows = call.database.rowsWithFieldNames("select * from card_account_sum where " + condition, values);
+    const auto rows =
+        call.database.queryRowsWithFieldNames("select * from card_account_sum where " + condition, values);
     return rows.isEmpty() ? std::nullopt : std::optional(toRecord<StoredValueAccount>(rows.first()));
 }
 
@@ -21,7 +22,7 @@ StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const Q
         throw CallRejected{call.localized("该卡没有这个储值账户", "The card has no such account")};
     if (account->isClosed())
         throw CallRejected{call.localized("储值账户已关闭", "The account is closed")};
-    if (call.database.cell("select sta from card_sum where id = ?", {account->cardId.toId()}).toString() == u'L')
+    if (call.database.queryValue("select sta from card_sum where id = ?", {account->cardId.toId()}).toString() == u'L')
         throw CallRejected{call.localized("会员卡已挂失", "The card was reported lost")};
     return *account;
 }
@@ -50,8 +51,8 @@ double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap 
     if ((chargedAmount > 0 && Money(chargedAmount) > account.availableAmount()) ||
         (chargedUses > 0 && chargedUses > account.remainingUses()))
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
-    const auto code = call.database.rows("select descript, descript_en from code_transaction where code = ?",
-                                         {entry.value("taCode")});
+    const auto code = call.database.queryRows("select descript, descript_en from code_transaction where code = ?",
+                                              {entry.value("taCode")});
     if (!code.isEmpty()) {
         entry["taDescript"] = value(code.first(), "descript");
         entry["taDescriptEn"] = value(code.first(), "descript_en");
@@ -60,7 +61,7 @@ double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap 
         entry["taDescriptEn"] = "Adjustment";
     }
     entry["accnt"] = account.id.toId();
-    entry["cardNo"] = call.database.cell("select card_no from card_sum where id = ?", {account.cardId.toId()});
+    entry["cardNo"] = call.database.queryValue("select card_no from card_sum where id = ?", {account.cardId.toId()});
     entry["bizDate"] = call.hotel.businessDate();
     entry["cashier"] = call.session->shift;
     if (!entry.contains("genDate"))
@@ -72,7 +73,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
                       const QVariant &, const QString &reason)
 {
     requireOpenCardAccount(call, accountId, card);
-    const auto rows = call.database.rowsWithFieldNames(
+    const auto rows = call.database.queryRowsWithFieldNames(
         "select * from card_account where id = ? and accnt = ? and struck = 0", {id, accountId});
     if (rows.isEmpty())
         throw CallRejected{call.localized("该账目已冲销", "The entry was reversed already")};
@@ -86,7 +87,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
         throw CallRejected{call.localized("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
     // A reversal of a transfer reverses the entries on both cards.
     for (const auto &row :
-         call.database.rowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
+         call.database.queryRowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
         const auto original = toMap(row);
         QVariantMap reversal{{"taCode", original["taCode"]},
                              {"taDescript", original["taDescript"]},
@@ -119,9 +120,9 @@ void transferCardMoney(Call &call, const QString &card, const QString &from, con
     call.database.run("update card_account set twin = ? where id = ?", {deposit, withdrawal});
 }
 
-void postPhonePayments(Call &call, const QString &card)
+void bookDuePhonePaymentsToCard(Call &call, const QString &card)
 {
-    for (const auto &row : call.database.rowsWithFieldNames(
+    for (const auto &row : call.database.queryRowsWithFieldNames(
              "select * from card_scan where card_id = ? and posted = 0 and paid_at <= now()", {card})) {
         const auto scan = toMap(row);
         bookCardEntry(call, requireOpenCardAccount(call, scan["accnt"].toString()),
@@ -154,19 +155,21 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
                                        {"paidAt", QDateTime::currentDateTime().addSecs(confirms ? 5 : 0)}});
     if (confirms)
         return "USERPAYING,";
-    postPhonePayments(call, card);
+    bookDuePhonePaymentsToCard(call, card);
     return "SUCCESS,";
 }
 
 double refundableAmount(Call &call, const QVariant &, const QVariant &, const QString &number)
 {
-    return call.database.cell("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
+    return call.database
+        .queryValue("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
         .toDouble();
 }
 
 void refundTopUp(Call &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
 {
-    const auto rows = call.database.rowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
+    const auto rows =
+        call.database.queryRowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
     if (rows.isEmpty())
         throw CallRejected{call.localized("不能退款", "This can't be refunded")};
     const double amount = parseAmount(call, text);
@@ -180,9 +183,10 @@ void refundTopUp(Call &call, const QVariant &, const QVariant &, const QString &
 void redeemPoints(Call &call, const CardExchange &request)
 {
     const auto point =
-        call.database.cell("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
+        call.database.queryValue("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
     const int count = parseWholeNumber(call, request.amount);
-    const auto number = call.database.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
+    const auto number =
+        call.database.queryValue("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
     bookPoints(call, request.cardId, -point * count, "积分兑换", "Redeemed",
                {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(request.itemName).arg(count)}});
 }
@@ -193,7 +197,7 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
                 QVariantMap entry)
 {
     const auto availablePoints =
-        call.database.cell("select point_pay - point_charge from card_sum where id = ?", {card});
+        call.database.queryValue("select point_pay - point_charge from card_sum where id = ?", {card});
     if (availablePoints.isNull())
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     if (points == 0 || availablePoints.toDouble() + points < 0)
@@ -210,7 +214,8 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
 {
     const double amount = payment["pay"].toDouble();
     const auto kindOfPayment =
-        call.database.cell("select cat_posting from code_transaction where code = ?", {payment["taCode"]}).toString();
+        call.database.queryValue("select cat_posting from code_transaction where code = ?", {payment["taCode"]})
+            .toString();
     if (amount == 0 || (kindOfPayment != u"RCV" && kindOfPayment != u"RCP"))
         return;
     // If a guest pays for a sale with points, only the remark contains the card number.
@@ -220,7 +225,7 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
     const auto id = card ? card->cardBase.innerCardNo : QString();
     if (kindOfPayment == u"RCP") {
         const auto pointsPerUnit =
-            call.database.cell("select set_value from sys_option where item = 'point_money_rate'");
+            call.database.queryValue("select set_value from sys_option where item = 'point_money_rate'");
         return bookPoints(call, id, -amount * pointsPerUnit.toDouble(), "积分付款", "Paid");
     }
     const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {id});
@@ -230,7 +235,7 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
     // The amount that is held on the card for this stay can be used for the payment.
     const auto holdSql = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
     const QVariantList holdValues{id, payment["accnt"]};
-    accountWithHold.freeze -= call.database.cell("select total(amount) " + holdSql, holdValues).toDouble();
+    accountWithHold.freeze -= call.database.queryValue("select total(amount) " + holdSql, holdValues).toDouble();
     bookCardEntry(call, accountWithHold,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
@@ -248,13 +253,14 @@ void requireCardBalance(Call &call, const QVariant &card, double amount)
 
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &conditionValue)
 {
-    const auto rows = call.database.rowsWithFieldNames("select * from card_sum where " + condition, {conditionValue});
+    const auto rows =
+        call.database.queryRowsWithFieldNames("select * from card_sum where " + condition, {conditionValue});
     if (rows.isEmpty())
         return {};
     CardInfoDto card;
     card.cardBase = toRecord<CardBase>(rows.first());
-    const auto types =
-        call.database.rowsWithFieldNames("select * from card_type where code = ?", {value(rows.first(), "cardType")});
+    const auto types = call.database.queryRowsWithFieldNames("select * from card_type where code = ?",
+                                                             {value(rows.first(), "cardType")});
     card.cardType = toRecord<CardType>(types.value(0));
     card.cardType.passwordValidate = card.cardBase.password.isEmpty() ? "F" : "T";
     card.cardLevel = call.database.first<CardLevel>("code = ?", {card.cardBase.cardLevel}).value_or(CardLevel());
@@ -284,9 +290,9 @@ Methods memberCardCallHandlers()
         {"cardFacadeService.updateCardAccountMaster",
          [](Call &call, const StoredValueAccount &account) {
              const auto card =
-                 call.database.rows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
-                                    "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
-                                    {account.id.toId()});
+                 call.database.queryRows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
+                                         "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
+                                         {account.id.toId()});
              for (const auto &row : card)
                  for (const LogSubject &of : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
                                               LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})
@@ -298,7 +304,7 @@ Methods memberCardCallHandlers()
         {"cardFacadeService.addAccountByType",
          [](Call &call, const QString &card, const QString &type, const QString &name, const QString &remark) {
              const auto types =
-                 call.database.rowsWithFieldNames("select * from card_account_type where code = ?", {type});
+                 call.database.queryRowsWithFieldNames("select * from card_account_type where code = ?", {type});
              if (types.isEmpty())
                  throw CallRejected{call.localized("没有这个账户类型", "There is no such type of account")};
              const auto id =
@@ -355,13 +361,13 @@ Methods memberCardCallHandlers()
          [](Call &call, const QString &card, const QString &account, const QString &password, const QString &amount,
             const QString &code, const QVariant &, const QVariant &, const QVariant &, const QVariant &,
             const QDateTime &moment, const QVariant &, const QString &remark) {
-             if (call.database.cell("select password from card_sum where id = ?", {card}).toString() != password)
+             if (call.database.queryValue("select password from card_sum where id = ?", {card}).toString() != password)
                  throw CallRejected{call.localized("密码不正确", "The password isn't right")};
              const auto id = bookCardEntry(
                  call, requireOpenCardAccount(call, account, card),
                  {{"charge", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}, {"genDate", moment}});
              return toRecord<CardAccount>(
-                 call.database.rowsWithFieldNames("select * from card_account where id = ?", {id}).value(0));
+                 call.database.queryRowsWithFieldNames("select * from card_account where id = ?", {id}).value(0));
          }},
         {"cardFacadeService.saveAccountChargeTimes",
          [](Call &call, const QString &card, const QString &id, const QVariant &, const QString &text, const QVariant &,
@@ -389,8 +395,8 @@ Methods memberCardCallHandlers()
         {"cardFacadeService.saveAccountUnfreeze", change("update card_freeze set tag = 'U' where id = ?1")},
 
         {"cardFacadeService.saveScanAccountForCard", topUpByPhone},
-        {"cardFacadeService.getLastScan",
-         [](Call &call, const QVariant &, const QVariant &, const QString &card) { postPhonePayments(call, card); }},
+        {"cardFacadeService.getLastScan", [](Call &call, const QVariant &, const QVariant &,
+                                             const QString &card) { bookDuePhonePaymentsToCard(call, card); }},
         {"cardFacadeService.getRemainFee", refundableAmount},
         {"cardFacadeService.saveReturnScanPay", refundTopUp},
 

@@ -34,7 +34,7 @@ constexpr CodeUsageQuery codeUsageQueries[] = {
 void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
 {
     for (const auto &usage : codeUsageQueries) {
-        const int count = usage.catalogue == catalogue ? call.database.cell(usage.countSql, {code}).toInt() : 0;
+        const int count = usage.catalogue == catalogue ? call.database.queryValue(usage.countSql, {code}).toInt() : 0;
         if (count > 0)
             throw CallRejected{
                 call.localized("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted (%3: %2)")
@@ -57,9 +57,9 @@ qint64 saveCodeIfUnique(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
     const auto parent = row.value("parentCode").toString();
-    const auto existing = call.database.rows("select id from " + table + " where code = ? collate nocase" +
-                                                 (table == "code_base" ? " and parent_code = ?" : ""),
-                                             QVariantList{row["code"], parent});
+    const auto existing = call.database.queryRows("select id from " + table + " where code = ? collate nocase" +
+                                                      (table == "code_base" ? " and parent_code = ?" : ""),
+                                                  QVariantList{row["code"], parent});
     if (!existing.isEmpty() && value(existing[0], "id").toDouble() != row["id"].toDouble())
         throw CallRejected{call.localized("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
     return call.database.upsert(table, row);
@@ -90,7 +90,7 @@ void saveRoom(Call &call, const RoomNo &room)
 {
     auto row = toMap(QVariant::fromValue(room));
     if (call.database
-            .cell(
+            .queryValue(
                 "select 1 from room_no r join master_base m on m.rmno = r.code and m.sta in ('I', 'R') where r.id = ? "
                 "and r.rmtype <> ?",
                 {room.id.orZero(), room.rmtype})
@@ -120,7 +120,8 @@ void addRooms(Call &call, const MultiAddRoomNoDto &request)
         room.building = request.building;
         room.floor = request.floor;
         room.rmtype = request.rmtype;
-        room.rmclass = call.database.cell("select rmclass from room_type where code = ?", {request.rmtype}).toString();
+        room.rmclass =
+            call.database.queryValue("select rmclass from room_type where code = ?", {request.rmtype}).toString();
         room.feature = request.feature;
         room.bedNum = request.bedNum;
         saveRoom(call, room);
@@ -141,14 +142,14 @@ void saveRoomRecordFields(Call &call, const char *table, const T &record, std::i
     const auto row = toMap(QVariant::fromValue(record));
     QVariantMap changes{{"rmno", row["rmno"]}};
     if (const auto existingId =
-            call.database.cell("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+            call.database.queryValue("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
         !existingId.isNull())
         changes["id"] = existingId;
     for (const auto *field : fields)
         if (!row[field].isNull())
             changes[field] = row[field];
-    const auto existing =
-        call.database.rowsWithFieldNames("select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+    const auto existing = call.database.queryRowsWithFieldNames(
+        "select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
     auto completeRow = toMap(existing.value(0));
     completeRow.insert(changes);
     call.database.upsert(table, completeRow);

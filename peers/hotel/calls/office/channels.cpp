@@ -89,14 +89,16 @@ void saveAllotments(Call &call, const QVariantList &rows)
 QVariantList listRmsum(Call &call, const QString &ota, const QString &product, const QDateTime &begin,
                        const QDateTime &end)
 {
-    const auto rmtype = call.database.cell("select room_type from online_product where product_code = ?", {product});
-    const auto roomCount = call.database.cell("select count(*) from room_no where rmtype = ?", {rmtype});
+    const auto rmtype =
+        call.database.queryValue("select room_type from online_product where product_code = ?", {product});
+    const auto roomCount = call.database.queryValue("select count(*) from room_no where rmtype = ?", {rmtype});
     QVariantList days;
     for (auto day = begin.date(); day <= end.date(); day = day.addDays(1)) {
-        const auto daySettings = call.database
-                                     .rows("select rooms, is_closed from online_day where product_code = ? and day = ?",
-                                           {product, day.toString(Qt::ISODate)})
-                                     .value(0);
+        const auto daySettings =
+            call.database
+                .queryRows("select rooms, is_closed from online_day where product_code = ? and day = ?",
+                           {product, day.toString(Qt::ISODate)})
+                .value(0);
         days << QVariantMap{
             {"rsvDate", day.startOfDay()},
             {"saleNum", countSoldRooms(call, day, rmtype.toString(), ota)},
@@ -129,9 +131,10 @@ int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const 
                    const QString &ratecode, const QString &activity)
 {
     return call.database
-        .cell("select coalesce(sum(rmnum), 0) from sold_room where date(arr) <= date(?1) and date(dep) > date(?1) and "
-              "?2 in ('', rmtype) and ?3 in ('', channel) and ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
-              {night.startOfDay(), rmtype + "", channel + "", ratecode + "", activity + ""})
+        .queryValue(
+            "select coalesce(sum(rmnum), 0) from sold_room where date(arr) <= date(?1) and date(dep) > date(?1) and "
+            "?2 in ('', rmtype) and ?3 in ('', channel) and ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
+            {night.startOfDay(), rmtype + "", channel + "", ratecode + "", activity + ""})
         .toInt();
 }
 
@@ -140,7 +143,7 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
 {
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
-    if (const auto fullDay = call.database.cell(
+    if (const auto fullDay = call.database.queryValue(
             "select min(day) from free_room where rmtype = ? and day >= date(?) and day < "
             "date(?) and not (day >= ? and day < ?) and sellable < 0",
             {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
@@ -159,10 +162,11 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
                                    stay.channel + ' ' + line.scopeName + ' ' + day};
         // The room type can't be sold if all its products are closed or sold out.
         if (call.database
-                .cell("select count(*) > 0 and total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= "
-                      "?4) = 0 from online_product p left join online_day d on d.product_code = p.product_code and "
-                      "d.day = ?1 where p.room_type = ?2 and p.ota = ?3",
-                      {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)})
+                .queryValue(
+                    "select count(*) > 0 and total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= "
+                    "?4) = 0 from online_product p left join online_day d on d.product_code = p.product_code and "
+                    "d.day = ?1 where p.room_type = ?2 and p.ota = ?3",
+                    {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)})
                 .toBool())
             throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
                                stay.channel + ' ' + rmtype + ' ' + day};
@@ -188,7 +192,7 @@ Methods channelCallHandlers()
         {"wechatRmsumFacade.page",
          [](Call &call, int page, int size) {
              Container answer;
-             const auto products = call.database.rowsWithFieldNames("select * from online_product order by id");
+             const auto products = call.database.queryRowsWithFieldNames("select * from online_product order by id");
              answer.totalRows = int(products.size());
              answer.firstResult = std::max(1, page);
              answer.maxResults = size;
@@ -202,8 +206,8 @@ Methods channelCallHandlers()
          [](Call &call) {
              QList<MetaOtaDto> channels;
              for (const auto &row :
-                  call.database.rows("select code, descript, descript_en from code_base where parent_code "
-                                     "= 'channel'")) {
+                  call.database.queryRows("select code, descript, descript_en from code_base where parent_code "
+                                          "= 'channel'")) {
                  MetaOtaDto channel;
                  channel.ota = value(row, "code").toString();
                  channel.name = value(row, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();

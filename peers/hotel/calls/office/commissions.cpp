@@ -10,9 +10,9 @@ QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
 {
     auto rules = call.database.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
     for (const auto &type :
-         call.database.rows("select code from room_type where is_halt = 'F' and code not in (select rmtype "
-                            "from code_cms_detail where cmscode = ?) order by code",
-                            {code})) {
+         call.database.queryRows("select code from room_type where is_halt = 'F' and code not in (select rmtype "
+                                 "from code_cms_detail where cmscode = ?) order by code",
+                                 {code})) {
         CodeCmsDetail rule;
         rule.id = 0;
         rule.rmtype = value(type, "code").toString();
@@ -25,8 +25,8 @@ QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
 void saveCommissionRule(Call &call, CodeCmsDetail rule)
 {
     if (!call.database
-             .cell("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
-                   {rule.cmscode, rule.rmtype, rule.id.orZero()})
+             .queryValue("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
+                         {rule.cmscode, rule.rmtype, rule.id.orZero()})
              .isNull())
         throw CallRejected{call.localized("该房类已有规则：", "There is a rule for this room type already: ") +
                            rule.rmtype};

@@ -7,14 +7,14 @@ namespace {
 void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &buyer)
 {
     const auto types =
-        call.database.rowsWithFieldNames("select * from coupon_type where code = ? and is_halt = 'F'", {code});
+        call.database.queryRowsWithFieldNames("select * from coupon_type where code = ? and is_halt = 'F'", {code});
     if (types.isEmpty())
         throw CallRejected{call.localized("此类型优惠券已停用", "This type of coupon is inactive")};
     for (int i = 0; i < count; ++i) {
         auto coupon = buyer;
         coupon.insert({{"couponCode", code},
                        {"couponName", value(types.first(), call.locale.startsWith("zh") ? "descript" : "descriptEn")},
-                       {"couponNo", call.database.cell("select 'C' || (90001 + count(*)) from coupon")},
+                       {"couponNo", call.database.queryValue("select 'C' || (90001 + count(*)) from coupon")},
                        {"eDate", call.hotel.businessDate().addDays(value(types.first(), "days").toInt())}});
         call.database.upsert("coupon", coupon);
     }
@@ -23,7 +23,7 @@ void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &
 void sellCouponPack(Call &call, const QVariant &, const QVariant &, const QVariant &card, const QString &pack,
                     const QString &mobile, const QString &email)
 {
-    const auto details = call.database.rowsWithFieldNames(
+    const auto details = call.database.queryRowsWithFieldNames(
         "select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
     for (const auto &detail : details)
         sellCoupons(call, value(detail, "couponCode").toString(), value(detail, "quantity").toInt(),
@@ -39,9 +39,10 @@ void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringLis
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
         if (call.database
-                .cell("select 1 from coupon where coupon_no = ? and sta = 'I' and date(e_date) >= date(?) and (?3 or "
-                      "suit_cashier_point <> 'RM')",
-                      {number, call.hotel.businessDate(), hasRoom})
+                .queryValue(
+                    "select 1 from coupon where coupon_no = ? and sta = 'I' and date(e_date) >= date(?) and (?3 or "
+                    "suit_cashier_point <> 'RM')",
+                    {number, call.hotel.businessDate(), hasRoom})
                 .isNull())
             throw CallRejected{call.localized("电子券不可用：", "This coupon can't be used: ") + number};
     for (const auto &number : coupons)
@@ -63,7 +64,7 @@ QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, cons
 Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history,
                               const QString &sta, const QString &code, const QString &page, const QString &size)
 {
-    const auto coupons = call.database.rowsWithFieldNames(
+    const auto coupons = call.database.queryRowsWithFieldNames(
         "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date from coupon where card_id in "
         "(select inner_card_no from member_card where ?1 = "
         "iif(?2 = 1, member_id, inner_card_no)) and (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
@@ -85,14 +86,15 @@ Methods couponCallHandlers()
          [](Call &call, const QVariant &id) {
              CouponInfoDto info;
              info.coupon = toRecord<Coupon>(
-                 call.database.rowsWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()}).value(0));
+                 call.database.queryRowsWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()})
+                     .value(0));
              return info;
          }},
         {"couponFacadeService.findCouponPacksById", row("select * from coupon_pack where id = ?1")},
         {"couponFacadeService.saveCouponSales",
          [](Call &call, const CouponSalesDto &sale) {
              const auto card =
-                 call.database.cell("select inner_card_no from member_card where card_no = ?", {sale.cardNo});
+                 call.database.queryValue("select inner_card_no from member_card where card_no = ?", {sale.cardNo});
              sellCoupons(call, sale.couponCode, sale.num.toInt(),
                          {{"cardId", card},
                           {"saleCardNo", sale.cardNo},

@@ -31,7 +31,7 @@ void requireManualCleaningEntry(Call &call, const HouseKeepingLog &entry)
 void saveCleaningEntry(Call &call, HouseKeepingLog entry)
 {
     requireManualCleaningEntry(call, entry);
-    if (!call.database.cell("select 1 from room_no where code = ?", {entry.rmno}).toBool())
+    if (!call.database.queryValue("select 1 from room_no where code = ?", {entry.rmno}).toBool())
         throw CallRejected{call.localized("没有这个房间：", "There is no room ") + entry.rmno};
     call.database.save(entry);
 }
@@ -40,9 +40,9 @@ void recordCleanedRooms(Call &call, const QVariant &, const QVariant &, const QS
                         const QString &housekeeper)
 {
     for (const auto &room :
-         call.database.rowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
+         call.database.queryRowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
         const bool isOccupied = value(room, "occSta") == QVariant("O");
-        const auto score = call.database.cell(
+        const auto score = call.database.queryValue(
             "select base_score + iif(date(biz_date) between date(extra_begin_date) and "
             "date(extra_end_date), coalesce(extra_score, 0), 0) from house_keeping_scores, business_day "
             "where rmtype = ? and sta_chg = ? and coalesce(is_halt, '') <> 'T'",
@@ -66,14 +66,15 @@ void operateRental(Call &call, const QString &action, int kind, const QVariantMa
     auto item = convertColumnNames(row);
     const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
     const auto existingId =
-        call.database.cell("select id from " + table + " where code = ? collate nocase", {item["code"]});
+        call.database.queryValue("select id from " + table + " where code = ? collate nocase", {item["code"]});
     if (action == "add" && !existingId.isNull())
         throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + item["code"].toString()};
     if (action == "add" && kind == 2)
         item.insert({{"codeType", "ZL"}, {"isHalt", "F"}});
     if (action == "add" && kind == 1)
         item["isHalt"] = "F";
-    const auto existing = call.database.rowsWithFieldNames("select * from " + table + " where id = ?", {item["id"]});
+    const auto existing =
+        call.database.queryRowsWithFieldNames("select * from " + table + " where id = ?", {item["id"]});
     auto completeRow = toMap(existing.value(0));
     completeRow.insert(item);
     call.database.upsert(table, completeRow);
@@ -122,7 +123,7 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
 
 QVariantList listStockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
         "'start of "
         "month') as is_earlier from stock_move m where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "

@@ -54,8 +54,8 @@ QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, con
     QVariantList days;
     const auto types = call.database.find<RoomType>("is_halt = 'F'");
     const auto codes =
-        call.database.rows("select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
-                           {activity.code + "", activity.codeGroup + ""});
+        call.database.queryRows("select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
+                                {activity.code + "", activity.codeGroup + ""});
     for (auto day = activity.beginDatetime.date(); day <= activity.endDatetime.date(); day = day.addDays(1)) {
         QVariantMap row{{"date", day.startOfDay()}};
         for (const auto &type : types) {
@@ -145,7 +145,7 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
         sql.replace("obj." + QString::fromLatin1(field.name), "obj." + fieldToColumnName(field.name));
     const auto isSelected = [&](int position) { return filter.mid(position, 1) == u'1'; };
     QVariantList activities;
-    for (const auto &row : call.database.clientQueryRows(
+    for (const auto &row : call.database.runClientQuery(
              QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
                  .arg(isSignedUpSql, sql))) {
         auto activity = toRecord<MarketActivityAuditedDto>(
@@ -209,7 +209,7 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.listSignupLog",
          [](Call &call, const MarketActivity &activity) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select * from mktact_signup where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
@@ -230,7 +230,7 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.listMktactHotelLimitConfig",

@@ -27,7 +27,7 @@ const QHash<QString, QString> &unsettledRecordsSqlByStep()
 
 QVariantList listUnsettledRecords(Call &call, const char *step)
 {
-    return call.database.rowsWithFieldNames("select f.*, f.accnt as id from " + unsettledRecordsSqlByStep()[step]);
+    return call.database.queryRowsWithFieldNames("select f.*, f.accnt as id from " + unsettledRecordsSqlByStep()[step]);
 }
 
 Method createUnsettledRecordsHandler(const char *step)
@@ -39,17 +39,18 @@ QList<AuditStep> listAuditSteps(Call &call)
 {
     auto steps = call.database.find<AuditStep>("is_halt = 'F' order by exec_order");
     for (auto &step : steps) {
-        step.countNum = call.database.cell("select count(*) from " + unsettledRecordsSqlByStep()[step.winName]).toInt();
+        step.countNum =
+            call.database.queryValue("select count(*) from " + unsettledRecordsSqlByStep()[step.winName]).toInt();
         step.isDone = step.countNum == 0 ? "T" : "F";
     }
     return steps;
 }
 
-void markAllNoShows(Call &call)
+void markDueArrivalsNoShow(Call &call)
 {
     for (const auto &stay :
-         call.database.rows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
-                            "date(b.biz_date) order by rsv_id <> id, id"))
+         call.database.queryRows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
+                                 "date(b.biz_date) order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
     // A reservation ends when all its guests have left.
     call.database.run(
@@ -63,7 +64,7 @@ void markAllNoShows(Call &call)
 const QHash<QString, Method> &auditTasks()
 {
     static const QHash<QString, Method> table{
-        {"noShows", markAllNoShows},
+        {"noShows", markDueArrivalsNoShow},
         {"roomCharges", [](Call &call) { postDueCharges(call, "d.fixed_id is null"); }},
         {"fixedCharges", [](Call &call) { postDueCharges(call, "d.fixed_id > 0"); }},
         {"shifts", change("delete from open_cashier")},
@@ -98,7 +99,7 @@ AuditProcess markAuditProcessFinished(Call &call, AuditProcess process, const QD
 
 bool isAuditRunning(Call &call)
 {
-    return call.database.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
+    return call.database.queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
 }
 
 AuditProcess runAuditProcess(Call &call, double id)
@@ -106,8 +107,8 @@ AuditProcess runAuditProcess(Call &call, double id)
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingAuditProcess(call, id, "A");
     if (call.database
-            .cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F' and exec_order < ?",
-                  {process.execOrder})
+            .queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'F' and exec_order < ?",
+                        {process.execOrder})
             .toBool())
         throw CallRejected{call.localized("请按顺序处理", "Something has to be done before that")};
     if (!isAuditRunning(call))
@@ -131,13 +132,13 @@ AuditResultDto auditStatus(Call &call, const QString &station)
             call.localized("营业日尚未开始，无需夜审", "This business day hasn't begun yet, there is nothing to close");
         return result;
     }
-    const auto otherRun =
-        isAuditRunning(call)
-            ? call.database.rowsWithFieldNames("select r.*, w.descript, w.descript_en from audit_run r left join "
-                                               "work_station w on w.code = r.station where r.station <> ? and r.at > "
-                                               "datetime('now', 'localtime', '-10 minutes')",
-                                               {station})
-            : QVariantList();
+    const auto otherRun = isAuditRunning(call)
+                              ? call.database.queryRowsWithFieldNames(
+                                    "select r.*, w.descript, w.descript_en from audit_run r left join "
+                                    "work_station w on w.code = r.station where r.station <> ? and r.at > "
+                                    "datetime('now', 'localtime', '-10 minutes')",
+                                    {station})
+                              : QVariantList();
     result.flag = otherRun.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
     result.auditSteps = listAuditSteps(call);
     if (!otherRun.isEmpty())
@@ -159,7 +160,7 @@ void claimAudit(Call &call, const QString &station)
 QDateTime openNextDay(Call &call)
 {
     if (!isAuditRunning(call) ||
-        call.database.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
+        call.database.queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
         throw CallRejected{call.localized("夜审尚未完成", "The day isn't closed yet")};
     postDueCharges(call); // charges guests who arrived after the other rooms were charged
     call.database.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
@@ -234,7 +235,7 @@ void updateApprovalRequests(Call &call, const QVariant &, const QVariant &, cons
 {
     const bool isDecision = kind == "1";
     for (const auto &id : ids) {
-        if (call.database.cell("select state from account_deal_record where id = ?", {id.toDouble()}) !=
+        if (call.database.queryValue("select state from account_deal_record where id = ?", {id.toDouble()}) !=
             QVariant(isDecision ? "R" : "F"))
             throw CallRejected{call.localized("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
         call.database.run(isDecision
@@ -255,7 +256,8 @@ Method createSaveRecordHandler()
 
 void deleteVoucherKind(Call &call, const QString &id)
 {
-    if (call.database.cell("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
+    if (call.database
+            .queryValue("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
             .toBool())
         throw CallRejected{call.localized("请先删除该凭证的定义", "Delete the lines of this voucher first")};
     call.database.run("delete from bursar_code where id = ?", {id});
@@ -263,7 +265,8 @@ void deleteVoucherKind(Call &call, const QString &id)
 
 void deleteItem(Call &call, const QString &id)
 {
-    if (call.database.cell("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
+    if (call.database
+            .queryValue("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
             .toBool())
         throw CallRejected{call.localized("该科目正在使用", "A voucher uses this item")};
     call.database.run("delete from bursar_item where id = ?", {id});
@@ -304,7 +307,7 @@ void recordCommissions(HotelDatabase &store, const QString &charges)
 
 QString missingReportsNotice(Call &call)
 {
-    return call.database.cell("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
+    return call.database.queryValue("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
                ? call.localized("昨日报表尚未全部生成", "Not all of yesterday's reports are made yet")
                : QString();
 }

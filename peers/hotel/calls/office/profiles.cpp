@@ -66,7 +66,7 @@ std::optional<GuestInfoDto> loadGuest(Call &call, Num id)
     profile.guestLinkAddrs = call.database.find<GuestLinkAddr>("guest_id = ? order by list_order, id", {id.orZero()});
     profile.guestProduction.guestId = id;
     profile.guestProduction.timesIn =
-        call.database.cell("select times_in from guest_production where guest_id = ?", {id.orZero()}).toInt();
+        call.database.queryValue("select times_in from guest_production where guest_id = ?", {id.orZero()}).toInt();
     return profile;
 }
 
@@ -76,9 +76,9 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
     const auto id = profile.guestBase.id.orZero();
     if (!profile.guestBase.idNo.isEmpty() &&
         !store
-             .cell("select 1 from guest_base b join guest_type t on t.guest_id = "
-                   "b.id where b.id_no = ? collate nocase and b.id <> ? and t.sta = 'I'",
-                   {profile.guestBase.idNo, id})
+             .queryValue("select 1 from guest_base b join guest_type t on t.guest_id = "
+                         "b.id where b.id_no = ? collate nocase and b.id <> ? and t.sta = 'I'",
+                         {profile.guestBase.idNo, id})
              .isNull())
         throw CallRejected{call.localized("已有此证件号的客史", "There is a profile with this document already")};
     const LogSubject subject{"GuestInfo", id};
@@ -108,7 +108,7 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
     const auto id =
         number.isEmpty()
             ? QVariant()
-            : call.database.cell(
+            : call.database.queryValue(
                   "select b.id from guest_base b join guest_type t on t.guest_id = b.id "
                   "where b.id_no = ? collate nocase and t.sta <> 'X' order by t.hotel_id desc, b.id limit 1",
                   {number});
@@ -160,10 +160,11 @@ void saveCompany(Call &call, CompanyProfileDto profile)
 {
     auto &store = call.database;
     if (!store
-             .cell("select 1 from company_base b join company_type t on t.company_id = b.id where b.name = ? and b.id "
-                   "<> ? and t.sta = 'I' "
-                   "and t.hotel_id = ?",
-                   {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
+             .queryValue(
+                 "select 1 from company_base b join company_type t on t.company_id = b.id where b.name = ? and b.id "
+                 "<> ? and t.sta = 'I' "
+                 "and t.hotel_id = ?",
+                 {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
              .isNull())
         throw CallRejected{call.localized("已有此单位：", "There is a company of this name already: ") +
                            profile.companyBase.name};
@@ -185,7 +186,7 @@ void saveCompany(Call &call, CompanyProfileDto profile)
 
 QVariant findCompanyByName(Call &call, const QString &name)
 {
-    const auto id = call.database.cell(
+    const auto id = call.database.queryValue(
         "select b.id from company_base b join company_type t on t.company_id = b.id where b.name = ? "
         "and t.sta <> 'X' order by t.hotel_id desc limit 1",
         {name});

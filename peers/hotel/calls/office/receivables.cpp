@@ -12,7 +12,8 @@ constexpr auto selectReceivablesSql = "select * from receivable where ";
 double postReceivableEntry(Call &call, ArAccount entry)
 {
     entry.number =
-        call.database.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
+        call.database
+            .queryValue("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
             .toString();
     entry.bizDate = call.hotel.businessDate();
     entry.cashier = QString::number(call.session->shift);
@@ -27,10 +28,10 @@ ArAccount createReceivableEntry(Call &call, const QString &code)
 {
     return toRecord<ArAccount>(
         call.database
-            .rowsWithFieldNames("select code as ta_code, descript as ta_descript, descript_en as "
-                                "ta_descript_en, arrange_code as arrage_code from code_transaction where "
-                                "code = ?",
-                                {code})
+            .queryRowsWithFieldNames("select code as ta_code, descript as ta_descript, descript_en as "
+                                     "ta_descript_en, arrange_code as arrage_code from code_transaction where "
+                                     "code = ?",
+                                     {code})
             .value(0));
 }
 
@@ -50,10 +51,10 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
 }
 
 // Posts a payment or refund that the payment channel completed, but that is missing on all accounts.
-void postLoggedPhonePayment(Call &call, const QVariant &scan, bool isRefund)
+void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
-    auto entry = createReceivableEntry(call, phonePaymentCode(call, scan));
+    auto entry = createReceivableEntry(call, phonePaymentTransactionCode(call, scan));
     entry.accnt = value(scan, "masterId").toString();
     entry.pay = (isRefund ? -amount : amount).toString();
     entry.taRemark = value(scan, "hotelOutId").toString();
@@ -64,7 +65,7 @@ void postLoggedPhonePayment(Call &call, const QVariant &scan, bool isRefund)
 
 QVariantList findUnpostedPhonePayments(Call &call, const char *kind, const char *field, double id)
 {
-    return call.database.rowsWithFieldNames(
+    return call.database.queryRowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
                        "log_type = ? and %1 = ?")
             .arg(field),
@@ -90,7 +91,7 @@ void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
     call.database.save(entry);
 }
 
-void moveEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
+void transferReceivableEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
 {
     requireOpenReceivable(call, account);
     QList<ArAccount> movedEntries;
@@ -111,9 +112,10 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
         entry.transFlag = "FM";
         entry.accnt = account;
         entry.number =
-            call.database.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
+            call.database
+                .queryValue("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
                 .toString();
-        entry.taRemark = appendRemark(entry.taRemark, remark);
+        entry.taRemark = appendToLineRemark(entry.taRemark, remark);
         call.database.save(entry);
     }
 }
@@ -147,7 +149,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 double writeOff(Call &call, const QVariantList &pairs)
 {
     const auto closeId =
-        call.database.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
+        call.database.queryValue("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
     call.database.runAll("savepoint apply");
     try {
         for (const auto &row : pairs) {
@@ -165,14 +167,14 @@ double writeOff(Call &call, const QVariantList &pairs)
     return closeId;
 }
 
-QList<ArApplyDetailDto> findMatchedPairs(Call &call, const QString &account, double closeId)
+QList<ArApplyDetailDto> findPaymentChargePairs(Call &call, const QString &account, double closeId)
 {
     return call.database.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
 }
 
 void undoWriteOff(Call &call, const QString &account, double closeId)
 {
-    const auto pairs = findMatchedPairs(call, account, closeId);
+    const auto pairs = findPaymentChargePairs(call, account, closeId);
     if (pairs.isEmpty())
         throw CallRejected{call.localized("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
@@ -182,12 +184,12 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
                       {account.toLongLong(), closeId});
 }
 
-void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
+void saveReceivableAccount(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
 {
     const auto saved = call.database.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
     if (id > 0 && saved.isNew())
         throw CallRejected{call.localized("没有这个账户", "There is no such account")};
-    const auto savedName = call.database.cell("select name from ar_master_guest where id = ?", {id}).toString();
+    const auto savedName = call.database.queryValue("select name from ar_master_guest where id = ?", {id}).toString();
     // Each save sends the whole account. The fields that only postings may change keep their stored values.
     auto row = toMap(QVariant::fromValue(account));
     if (id > 0) {
@@ -201,11 +203,12 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
     guest.id = double(accountId);
     guest.name = name;
     if (guest.name2.isEmpty())
-        guest.name2 = call.database
-                          .cell("select name2 from ar_master_guest where id = ?1 and name = ?2 union all select name2 "
-                                "from company_base where name = ?2 limit 1",
-                                {accountId, name})
-                          .toString();
+        guest.name2 =
+            call.database
+                .queryValue("select name2 from ar_master_guest where id = ?1 and name = ?2 union all select name2 "
+                            "from company_base where name = ?2 limit 1",
+                            {accountId, name})
+                .toString();
     call.database.save(guest);
     logChange(call, {"AR_MASTER", accountId}, "名称", "Name", savedName, name);
     logChange(call, {"AR_MASTER", accountId}, "等级", "Level", saved.limitType, account.limitType);
@@ -216,13 +219,15 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
 
 void requireOpenReceivable(Call &call, const QString &account, const QString &taCode)
 {
-    const auto sta = call.database.cell("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
+    const auto sta =
+        call.database.queryValue("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
     if (sta != "I")
         throw CallRejected{
             sta.isEmpty() ? call.localized("没有这个应收账户：", "There is no such AR account: ") + account
                           : call.localized("应收账户已停用，不能入账：", "This AR account is inactive: ") + account};
-    const auto allowed =
-        call.database.cell("select ta_codes from ar_account_sub where accnt = ?", {account}).toString().split(',');
+    const auto allowed = call.database.queryValue("select ta_codes from ar_account_sub where accnt = ?", {account})
+                             .toString()
+                             .split(',');
     const bool isCharge = !taCode.isEmpty() && taCode < "9";
     if (isCharge && !allowed.contains("*") && !allowed.contains(taCode))
         throw CallRejected{call.localized("该账户不允许入账：", "This account doesn't take ") + taCode};
@@ -230,12 +235,12 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 
 void postFolioLineToReceivable(Call &call, const QString &account, double line)
 {
-    const auto folioLine =
-        call.database
-            .rowsWithFieldNames("select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
-                                "a.id = ?",
-                                {line})
-            .value(0);
+    const auto folioLine = call.database
+                               .queryRowsWithFieldNames(
+                                   "select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
+                                   "a.id = ?",
+                                   {line})
+                               .value(0);
     const auto fieldText = [&](const char *field) { return valueToText(value(folioLine, field)); };
     auto entry = createReceivableEntry(call, "3900");
     entry.accnt = account;
@@ -257,20 +262,20 @@ Methods receivableCallHandlers()
     return {
         {"arAccountFacadeService.findArByArid",
          [](Call &call, const QString &account, const QString &link) {
-             return account == "0"
-                        ? call.database.rowsWithFieldNames(
-                              selectReceivablesSql + QStringLiteral("link_id = ? order by id"), {link})
-                        : call.database.rowsWithFieldNames(selectReceivablesSql + QStringLiteral("id = ?"), {account});
+             return account == "0" ? call.database.queryRowsWithFieldNames(
+                                         selectReceivablesSql + QStringLiteral("link_id = ? order by id"), {link})
+                                   : call.database.queryRowsWithFieldNames(
+                                         selectReceivablesSql + QStringLiteral("id = ?"), {account});
          }},
         {"arAccountFacadeService.findArAccountInfo", rows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
          [](Call &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
-             saveReceivable(call, 0, account, guest, name);
-             return call.database.cell("select max(id) from ar_master").toString();
+             saveReceivableAccount(call, 0, account, guest, name);
+             return call.database.queryValue("select max(id) from ar_master").toString();
          }},
         {"arAccountFacadeService.updateAraccount",
          [](Call &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
-             saveReceivable(call, id.toDouble(), account, guest, name);
+             saveReceivableAccount(call, id.toDouble(), account, guest, name);
          }},
         {"arAccountFacadeService.addSubPosting",
          change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
@@ -283,9 +288,9 @@ Methods receivableCallHandlers()
                 "id from ar_master where id in (?1, ?2) or link_id in known)")},
         {"arAccountFacadeService.removeParty",
          [](Call &call, const QString &account) {
-             const auto linkId = call.database.cell("select link_id from ar_master where id = ?", {account});
+             const auto linkId = call.database.queryValue("select link_id from ar_master where id = ?", {account});
              call.database.run("update ar_master set link_id = 0 where id = ?", {account});
-             updateRemainingLinkIds(call, "ar_master", "true", linkId);
+             updateLinkIdsAfterUnlink(call, "ar_master", "true", linkId);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
@@ -319,7 +324,7 @@ Methods receivableCallHandlers()
         {"arAccountFacadeService.auditArAccount",
          [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
             const QString &remark) { auditReceivableEntry(call, entry, remark); }},
-        {"arAccountFacadeService.updateArDetailById", moveEntries},
+        {"arAccountFacadeService.updateArDetailById", transferReceivableEntries},
 
         {"arAccountFacadeService.updateOutAmount", writeOff},
         {"arAccountFacadeService.findArApplyByAccount",
@@ -329,7 +334,7 @@ Methods receivableCallHandlers()
              "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
          [](Call &call, const ArApplyDetailDto &searchCriteria) {
-             return call.database.rowsWithFieldNames(
+             return call.database.queryRowsWithFieldNames(
                  "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
                  "in (number, inumber)) order by close_id desc, id",
                  {searchCriteria.accnt.toId(), searchCriteria.closeId.orZero(), searchCriteria.number.orZero()});
@@ -340,7 +345,7 @@ Methods receivableCallHandlers()
          [](Call &call, const QString &entry) { auditReceivableEntry(call, entry, {}); }},
         {"arFacadeService.updateClearAr",
          [](Call &call, const QString &account) {
-             if (call.database.cell("select balance from receivable where id = ?", {account}).toDouble() != 0)
+             if (call.database.queryValue("select balance from receivable where id = ?", {account}).toDouble() != 0)
                  throw CallRejected{call.localized("账户尚有余额，不能关闭", "Something is still owed")};
              call.database.run("update ar_master set sta = 'O' where id = ?", {account});
              logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
@@ -359,14 +364,14 @@ Methods receivableCallHandlers()
         {"arAccountPmsFacade.getLastScan",
          [](Call &call, const QVariant &, const QVariant &, double account) {
              for (const auto &scan : findUnpostedPhonePayments(call, "NOT_IN_PMS", "master_id", account))
-                 postLoggedPhonePayment(call, scan, false);
+                 postMissingPhonePayment(call, scan, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double entry) {
              for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
-                 postLoggedPhonePayment(call, scan, true);
+                 postMissingPhonePayment(call, scan, true);
              return QVariantMap{{"status", "SUCCESS"}};
          }},
 
@@ -375,7 +380,7 @@ Methods receivableCallHandlers()
               "amount from receivable order by id")},
         {"superSystemFacadeService.getGrpAccount",
          [](Call &call, const QVariant &, const QVariant &, double account) {
-             return call.database.rows(
+             return call.database.queryRows(
                  "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, coalesce(charge, "
                  "0) + coalesce(charge0, 0) as charge, charge9, coalesce(pay, 0) + coalesce(pay0, 0) "
                  "as pay, pay9, open as balance9, ta_no, ta_remark, trans_accnt, create_user, "

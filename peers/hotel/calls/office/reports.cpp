@@ -25,7 +25,7 @@ struct ReportColumn : PageLayout::Column
     }
 };
 
-QStringList parseStatementArguments(const QString &statement)
+QStringList parseParenthesizedArguments(const QString &statement)
 {
     auto arguments = StringHelper::between(statement, u'(', u')').split(u',');
     for (auto &argument : arguments)
@@ -34,7 +34,7 @@ QStringList parseStatementArguments(const QString &statement)
 }
 
 // Adds a table with its totals. Grouped rows are printed below the name of their group.
-void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const QVariantList &rows)
+void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, const QVariantList &rows)
 {
     const bool isGrouped = !columns.isEmpty() && columns.first().kind == u"group";
     const auto printedColumns = columns.mid(isGrouped ? 1 : 0);
@@ -166,7 +166,7 @@ ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QStr
     return answer;
 }
 
-QString findReportTableName(const QVariant &record)
+QString findReportDatabaseTable(const QVariant &record)
 {
     const auto *type = RecordType::of(record.metaType());
     const auto table = type ? fieldToColumnName(type->name) : QString();
@@ -177,9 +177,9 @@ QString findReportTableName(const QVariant &record)
 // Returns the table of a report record. Rejects reports that came with the system.
 QString requireEditableReportTable(Call &call, const QVariant &record)
 {
-    const auto table = findReportTableName(record);
-    if (table == u"report_center" &&
-        call.database.cell("select is_sys from report_center where id = ?", {value(record, "id")}) == QVariant("T"))
+    const auto table = findReportDatabaseTable(record);
+    if (table == u"report_center" && call.database.queryValue("select is_sys from report_center where id = ?",
+                                                              {value(record, "id")}) == QVariant("T"))
         throw CallRejected{call.localized("系统报表不能修改", "System reports can't be modified")};
     return table;
 }
@@ -260,7 +260,8 @@ ReportPages createReportPages(Call &call, const QString &code, const QVariantMap
         if (!text.isEmpty() && text != u"*")
             parameterTexts << std::pair(prompt.label, text);
     }
-    const auto user = call.database.cell("select name from user where code = ?", {call.session->userCode}).toString();
+    const auto user =
+        call.database.queryValue("select name from user where code = ?", {call.session->userCode}).toString();
     paper.addFields(parameterTexts +
                     QList<std::pair<QString, QString>>{
                         {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
@@ -272,13 +273,13 @@ ReportPages createReportPages(Call &call, const QString &code, const QVariantMap
         if (statement.startsWith("column")) {
             if (std::exchange(isUsed, false))
                 columns.clear();
-            const auto words = parseStatementArguments(statement);
+            const auto words = parseParenthesizedArguments(statement);
             const auto kind = words.value(2);
             columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
                                     kind};
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
-            addReportTable(paper, columns,
-                           call.database.clientQueryRowsAsLists(bindParameters(call, statement, parameters)));
+            addTableWithTotals(paper, columns,
+                               call.database.runClientQueryAsLists(bindParameters(call, statement, parameters)));
             isUsed = true;
         }
     }
@@ -298,7 +299,7 @@ void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 // Returns the guest ledger of a day, or of its month up to that day. Fields that the client doesn't print stay empty.
 static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
 {
-    const auto figures = call.database.rows(
+    const auto figures = call.database.queryRows(
         "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
         "charge, "
         "0)) as A1, total(iif(day >= first and arrange_code between '20' and '29', charge, 0)) as A2, total(iif(day >= "
@@ -338,7 +339,7 @@ Methods reportCallHandlers()
         // Receptionists may not open the manager's reports.
         {"superUserAuthFacadeService.findUserAuthReport",
          [](Call &call, const ReportCenter &report) {
-             const auto job = call.database.cell("select job from user where code = ?", {call.session->userCode});
+             const auto job = call.database.queryValue("select job from user where code = ?", {call.session->userCode});
              if (report.repCategory == u"MANAGER" && job == QVariant("RECEPT"))
                  throw CallRejected{
                      call.localized("您没有权限查看报表：", "You don't have permission for this report: ") +

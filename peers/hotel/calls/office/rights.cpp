@@ -7,7 +7,7 @@ namespace {
 void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts, const QVariant &guests,
                       const QString &supervisor, const QString &password, const QString &withPassword)
 {
-    const auto flag = call.database.cell("select auth_flag from user_auth where code = ?", {right}).toString();
+    const auto flag = call.database.queryValue("select auth_flag from user_auth where code = ?", {right}).toString();
     if (!rightCodesOf(call.database, supervisor.toUpper()).split(u',').contains(right) || (flag != "1" && flag != "2"))
         throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
     if ((flag == "1" || withPassword == "T") && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
@@ -24,11 +24,11 @@ bool isDiscountAllowed(Call &call, const QVariant &, const QVariant &, const QSt
                        const QDateTime &day, double rate)
 {
     const auto price =
-        call.database.cell("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date = ?",
-                           {rateCode, roomType, day.isValid() ? day : call.hotel.businessDate()});
-    const auto ratio =
-        call.database.cell("select ratio from user_rate_privilege p join user u on u.id = p.user_id where u.code = ?",
-                           {call.session->userCode});
+        call.database.queryValue("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date = ?",
+                                 {rateCode, roomType, day.isValid() ? day : call.hotel.businessDate()});
+    const auto ratio = call.database.queryValue(
+        "select ratio from user_rate_privilege p join user u on u.id = p.user_id where u.code = ?",
+        {call.session->userCode});
     return rate >= price.toDouble() * (ratio.isNull() ? 1 : ratio.toDouble());
 }
 

@@ -70,9 +70,9 @@ Methods salesPeopleCallHandlers()
         {"superSalesManFacadeService.deleteSalesGroupByCode",
          [](Call &call, const QString &code) {
              if (call.database
-                     .cell("select 1 from sales_man_business where sales_group = ?1 union all select 1 from "
-                           "sales_group where parent_code = ?1",
-                           {code})
+                     .queryValue("select 1 from sales_man_business where sales_group = ?1 union all select 1 from "
+                                 "sales_group where parent_code = ?1",
+                                 {code})
                      .toBool())
                  throw CallRejected{call.localized("该销售组仍在使用", "This group is still in use")};
              call.database.run("delete from sales_group where code = ?", {code});

@@ -33,7 +33,7 @@ Methods settingCallHandlers()
          [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
         {"superLangFacadeService.getThreadString",
          [](Call &call, const QString &text) {
-             const auto texts = call.database.rows("select * from lang where zh_cn = ? order by id desc", {text});
+             const auto texts = call.database.queryRows("select * from lang where zh_cn = ? order by id desc", {text});
              return value(texts.value(0), call.locale.toLower().toLatin1()).toString();
          }},
         {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](Call &) {}},

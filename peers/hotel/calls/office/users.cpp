@@ -35,7 +35,8 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
                  const QStringList &removed)
 {
     // The right to add users includes assigning the first roles of a new user.
-    const auto roleCount = call.database.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
+    const auto roleCount =
+        call.database.queryValue("select count(*) from user_role_link where user_id = ?", {user.toInt()});
     requireRight(call, "auth!user!edit", roleCount.toInt() == 0);
     for (const auto &role : added)
         call.database.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
@@ -45,7 +46,7 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
 
 QList<UserAuthAllowDto> listAllRightsForUser(Call &call, const QVariant &, const QVariant &, Num user)
 {
-    const auto code = call.database.cell("select code from user where id = ?", {user.toDouble()}).toString();
+    const auto code = call.database.queryValue("select code from user where id = ?", {user.toDouble()}).toString();
     const auto userRights = rightCodesOf(call.database, code).split(u',');
     QList<UserAuthAllowDto> rights;
     for (const auto &right : call.database.find<UserAuth>("is_halt = 'F' order by id")) {

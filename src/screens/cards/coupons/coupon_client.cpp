@@ -83,9 +83,10 @@ struct BuyerFields
 };
 
 // Opens the form for selling `item`, which is a coupon or a package of coupons. `lastField` is added below the buyer.
-void openCouponSaleForm(const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
-                        const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
-                        const CompletionHandler &done)
+void openCouponOrPackageSaleForm(
+    const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
+    const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
+    const CompletionHandler &done)
 {
     auto *itemLabel =
         new QLabel(fieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
@@ -98,8 +99,8 @@ void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
 {
     const BuyerFields buyer;
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto sendCouponSale = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                const CompletionHandler &sold) {
+    const auto sendCouponSale = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                         const CompletionHandler &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
@@ -116,22 +117,22 @@ void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
         };
         change(sold, sold);
     };
-    openCouponSaleForm(
+    openCouponOrPackageSaleForm(
         QVariant::fromValue(coupon), "coupon", buyer,
         {"count", "exchange_number_label", countInput,
          FieldRules{.check = required("coupon_no_count", [countInput] { return countInput->value() > 0; })}},
         sendCouponSale, done);
 }
 
-void openPackageSale(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
+void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
 {
     const BuyerFields buyer;
     auto *basePriceInput = new NumericTextinput;
     const bool hasVariablePrice = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
         return fieldText(detail, "is_variable") == u'T' && fieldText(detail, "is_halt") == u'F';
     });
-    const auto sendPackageSale = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                                 const CompletionHandler &sold) {
+    const auto sendPackageSale = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
+                                                                          const CompletionHandler &sold) {
         auto change = buyer.makeCouponSaleRequest(pack.code, startedAt);
         change.formValues = formValues;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
@@ -145,7 +146,7 @@ void openPackageSale(const CouponPacks &pack, const QVariantList &details, const
         };
         change(sold, sold);
     };
-    openCouponSaleForm(
+    openCouponOrPackageSaleForm(
         QVariant::fromValue(pack), "coupon_package", buyer,
         {"base", "coupon_base", basePriceInput,
          FieldRules{.check = required("coupon_no_base", [basePriceInput] { return basePriceInput->value() > 0; }),
@@ -186,7 +187,7 @@ struct CouponTypeListScreen : ListScreen<>
                            {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
               createSaleActions(fetchAndOpenSale), "coupon_sell")
     {
-        soldCouponList = new ListView(
+        soldCouponListView = new ListView(
             {.source =
                  [this](const ListQuery &query, const ListCallback &answer) {
                      const auto selectedType = list->selected().value(0);
@@ -212,15 +213,15 @@ struct CouponTypeListScreen : ListScreen<>
                         {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = validateEmail}},
                         {"couponno", new QLineEdit, "a.no = ?"}},
              .requiresCondition = true});
-        connect(list->grid, &Grid::rowsSelected, soldCouponList, &ListView::clear);
-        static_cast<QBoxLayout *>(layout())->addWidget(soldCouponList, 1);
+        connect(list->grid, &Grid::rowsSelected, soldCouponListView, &ListView::clear);
+        static_cast<QBoxLayout *>(layout())->addWidget(soldCouponListView, 1);
     }
 
     // Clears the search, because it may contain a guest's phone number.
     void closed() override
     {
-        soldCouponList->searchBar->reset();
-        soldCouponList->clear();
+        soldCouponListView->searchBar->reset();
+        soldCouponListView->clear();
     }
 
     QString couponKindText(const QVariant &type) const
@@ -244,7 +245,7 @@ struct CouponTypeListScreen : ListScreen<>
     }
 
     QVariantList couponKinds;
-    ListView *soldCouponList;
+    ListView *soldCouponListView;
 };
 
 // Lists the packages of coupons, and the coupons that the selected package contains.
@@ -285,7 +286,7 @@ struct CouponPackageListScreen : ListScreen<>
                     return;
                 if (details.isEmpty())
                     return void(TheAlert::show(Language::text("coupon_package_empty")));
-                openPackageSale(pack, details, done);
+                openCouponPackageSaleForm(pack, details, done);
             };
             FCommonFacadeService::listBySyslistMeta({}, "couponPacksDetailList",
                                                     bindSqlValues(u"cpd.coupon_pack_code = ?", {pack->code}),
@@ -365,7 +366,7 @@ struct CouponUseListScreen : ListScreen<QVariantList>
     {
         restrictSearchToCouponNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
         ListScreen::opened();
-        list->searchBar->fields->focusFirst();
+        list->searchBar->fields->focusFirstField();
     }
     void closed() override
     {

@@ -157,9 +157,9 @@ void BillEditWnd::upRefrs()
                              .join("&nbsp;&nbsp;&nbsp;"));
 }
 
-void BillEditWnd::focusFirst() { headerFields->focusFirst(); }
+void BillEditWnd::focusFirstField() { headerFields->focusFirstField(); }
 
-void BillEditWnd::saveCorrectedBill()
+void BillEditWnd::saveCorrectedPrintout()
 {
     setFocus(); // commits the value that is being typed
     if (focusFirstInvalidField(this))

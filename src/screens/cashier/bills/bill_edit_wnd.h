@@ -18,8 +18,8 @@ class BillEditWnd : public QFrame
 public:
     explicit BillEditWnd(const BillView &bill);
 
-    void focusFirst();
-    void saveCorrectedBill();
+    void focusFirstField();
+    void saveCorrectedPrintout();
     bool hasUnsavedChanges = false; // the bill has unsaved changes
 
 Q_SIGNALS:

@@ -19,9 +19,9 @@
 #include <QPushButton>
 
 BillViewerClient::BillViewerClient()
-    : printBtn(pushButton("print", this, [this] { printDisplayedBill(); }))
-    , editBtn(pushButton("bill_edit", this, [this] { toggleBillEditor(); }))
-    , signBtn(pushButton("bill_sign", this, [this] { startGuestSignature(); }))
+    : printBtn(createPushButton("print", this, [this] { printDisplayedBill(); }))
+    , editBtn(createPushButton("bill_edit", this, [this] { toggleBillEditor(); }))
+    , signBtn(createPushButton("bill_sign", this, [this] { startGuestSignature(); }))
     , closePdfBtn(new QPushButton)
 {
     setStyleClass(printBtn, "primary");
@@ -78,7 +78,7 @@ void BillViewerClient::handlePagesLoaded()
 void BillViewerClient::printDisplayedBill()
 {
     if (billEditor)
-        billEditor->saveCorrectedBill();
+        billEditor->saveCorrectedPrintout();
     else if (PrinterUtil::isInAppPrint())
         printPages(1, {});
     else
@@ -106,7 +106,7 @@ void BillViewerClient::toggleBillEditor()
     }
     const auto openOrCloseEditor = [this, opensEditor] {
         view->setReplacementWidget(opensEditor ? billEditor.data() : nullptr);
-        opensEditor ? billEditor->focusFirst() : view->setFocus();
+        opensEditor ? billEditor->focusFirstField() : view->setFocus();
         updateButtonStates();
     };
     opensEditor ? openOrCloseEditor() : confirmLeave({this, openOrCloseEditor});
@@ -160,14 +160,14 @@ void BillViewerClient::signOnSecondScreen(BillView billToSign)
     billToSign.laguage = "C";
     signatureWindow = new SignatureWnd(billToSign);
     connect(signatureWindow, &SignatureWnd::signatureStored, this,
-            [this, billToSign] { confirmGuestSignature(billToSign); });
+            [this, billToSign] { promptToAcceptSignature(billToSign); });
     connect(signatureWindow, &SignatureWnd::signatureRequestFailed, this,
             [](const QString &error) { TheAlert::show(error); });
     signatureWindow->open(window()->screen());
 }
 
 // Asks the user to confirm the guest's signature on `signedBill`. This screen may already show another bill.
-void BillViewerClient::confirmGuestSignature(const BillView &signedBill)
+void BillViewerClient::promptToAcceptSignature(const BillView &signedBill)
 {
     view->reload();
     auto *signatureQuestion = TheAlert::show(

@@ -28,7 +28,7 @@ private:
     void printPages(int copies, const Callback<bool> &printed);
     void startGuestSignature();
     void signOnSecondScreen(BillView billToSign);
-    void confirmGuestSignature(const BillView &signedBill);
+    void promptToAcceptSignature(const BillView &signedBill);
     void signOnPad();
     void toggleBillEditor();
     void updateButtonStates();

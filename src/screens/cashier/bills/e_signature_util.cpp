@@ -92,7 +92,7 @@ void ESignatureUtil::startSigning(const ReportDocument &newBill, const SignAncho
     signingRequestContext = std::make_unique<QObject>();
     delete padChannel;
     padChannel = new DeviceChannel(
-        IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleCapture(reply); },
+        IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleSignatureReply(reply); },
         [this](const QString &error) { endSigningWithError(error, Language::infoAlert()); });
     showBillOnPad(unsignedFileName, "10");
 }
@@ -121,7 +121,7 @@ void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &comma
                                         }});
 }
 
-void ESignatureUtil::handleCapture(const DeviceReply &reply)
+void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
 {
     const bool isWithoutSignature = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
     if (!isSigning || isWithoutSignature)

@@ -26,7 +26,7 @@ private:
     ESignatureUtil();
     void startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor);
     void showBillOnPad(const QString &fileName, const QString &command);
-    void handleCapture(const DeviceReply &reply);
+    void handleSignatureReply(const DeviceReply &reply);
     void endSigningWithError(const QString &text, const QString &title);
     void storeSignedBill();
 

@@ -78,7 +78,7 @@ void SignatureField::mouseMoveEvent(QMouseEvent *event)
 ReportSignWnd::ReportSignWnd(QWidget *parent)
     : QFrame(parent)
     , signatureField(new SignatureField)
-    , okBtn(pushButton("sure", this, [this] { saveSignature(); }))
+    , okBtn(createPushButton("sure", this, [this] { saveSignature(); }))
     , clearBtn(new QPushButton)
     , errorLabel(new QLabel)
 {
@@ -92,7 +92,7 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
     setStyleClass(errorLabel, "error");
     signatureField->setFixedSize(Theme::size(520), Theme::size(220));
     Column{caption, signatureField, errorLabel,
-           Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
+           Row{createPushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
         .attachTo(this);
 
     connect(signatureField, &SignatureField::strokesChanged, this, [this] {

@@ -41,7 +41,7 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setWindowTitle("signatureWnd");
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
-    auto *closeBtn = pushButton("close_label", this, [this] {
+    auto *closeBtn = createPushButton("close_label", this, [this] {
         EventLocator::dispatchEvent(DeskDevices::TABLET_SIGNATURE_FINISHED, false);
         close();
     });

@@ -81,7 +81,7 @@ void fetchSettlementRows(Num stay, std::function<void(const QVariantList &rows)>
         }
         showRows(rows);
     };
-    FolioChanges::listSettlements(stay, {UserManager::sessionContext(), convertToRows});
+    FolioChanges::fetchSettlements(stay, {UserManager::sessionContext(), convertToRows});
 }
 
 } // namespace
@@ -153,7 +153,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     });
 }
 
-void printAccountBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, BilledGuests guests)
+void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, BilledGuests guests)
 {
     const auto stayId = stay.toString();
     QVariantList accountChoices{QVariantMap{{"code", stayId}, {"descript", Language::text("print_this_guest")}}};

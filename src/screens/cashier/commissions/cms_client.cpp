@@ -14,10 +14,10 @@ using namespace CommissionSta;
 
 namespace {
 
-constexpr int unlimitedRows = 10000000;
+constexpr int noRowLimit = 10000000;
 constexpr auto timestampFormat = "YYYY-MM-DD JJ:NN";
 
-const ChoiceBox::Choices commissionStates{
+const ChoiceBox::Choices commissionStateChoices{
     {New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
 
 QList<GridColumn> commissionColumns(const QString &sta)
@@ -40,19 +40,19 @@ QList<GridColumn> commissionColumns(const QString &sta)
         return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, createdAutomaticallyColumn};
     // The tab with all states has more columns, so these two have no room.
     columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
-    return columns + QList<GridColumn>{choiceTextColumn("sta", "status", 95, commissionStates),
+    return columns + QList<GridColumn>{choiceTextColumn("sta", "status", 95, commissionStateChoices),
                                        {"payNo", "zf_no", 100},
                                        createdAutomaticallyColumn};
 }
 
-QList<SearchField> createUnauditedSearchFields()
+QList<SearchField> createCommissionSearchFields()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
     const auto creationTypes =
         ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
     return {{"begin_date", new DateField, "begin", {}, monthStart},
-            {"end_date", new DateField, "end", FieldRules{.rangeBegin = {"begin"}}, today},
+            {"end_date", new DateField, "end", FieldRules{.rangeStartField = {"begin"}}, today},
             {"cms_fan_annct_label", createCommissionPayeeField(), "belongId"},
             {"cms_guest_label", createCommissionStayField(), "accnt"},
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
@@ -134,7 +134,8 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                 action.refusalReason = ownCommissionAuditError;
             action.question = step.question;
             action.execute = [step](const QVariantList &rows, const CompletionHandler &done) {
-                step.applyToRecords(toRecords<CmsList>(rows), done, createServerRefusalHandler("comm_error", done));
+                step.saveNewStateOfRecords(toRecords<CmsList>(rows), done,
+                                           createServerRefusalHandler("comm_error", done));
             };
         }
         actions << action;
@@ -150,19 +151,20 @@ struct CommissionListScreen : ListScreen<QVariantList>
                               auto example = query.record<CmsList>();
                               example.sta = sta;
                               listCmsList(example, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(),
-                                          0, unlimitedRows, answer);
+                                          0, noRowLimit, answer);
                           },
                       .columns = commissionColumns(sta),
                       .rowNameFields = "rmno name amount",
-                      .search = sta == New ? createUnauditedSearchFields() : QList<SearchField>(),
-                      .startsWithAllRows = sta == New,
+                      .search = sta == New ? createCommissionSearchFields() : QList<SearchField>(),
+                      .firstLoadIgnoresSearch = sta == New,
                       .allowsMultiSelection = true,
-                      .summaries = {sumOf("cms_real_sum_charge_label",
-                                          [sta](const QVariant &row) {
-                                              const auto record = toRecord<CmsList>(row);
-                                              return record.sta == Cancelled && sta != Cancelled ? Money()
-                                                                                                 : record.amount;
-                                          })}},
+                      .summaries = {createSumSummary("cms_real_sum_charge_label",
+                                                     [sta](const QVariant &row) {
+                                                         const auto record = toRecord<CmsList>(row);
+                                                         return record.sta == Cancelled && sta != Cancelled
+                                                                    ? Money()
+                                                                    : record.amount;
+                                                     })}},
                      commissionActions(sta), "modify_label")
     {
         list->setFocusProxy(list->grid); // a search field with the focus would open its panel over the rows
@@ -173,7 +175,7 @@ struct CommissionPaymentListScreen : ListScreen<>
 {
     CommissionPaymentListScreen()
         : ListScreen({.source = [](const ListQuery &,
-                                   const ListCallback &answer) { listCmsPay(CmsPay(), 0, unlimitedRows, answer); },
+                                   const ListCallback &answer) { listCmsPay(CmsPay(), 0, noRowLimit, answer); },
                       .columns = {{"payNo", "zf_no", 110},
                                   {"companyName", "return_money_to_guest", 160},
                                   {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},
@@ -208,10 +210,10 @@ struct CommissionPaymentListScreen : ListScreen<>
                                                   auto example = query.record<CmsList>();
                                                   example.belongId = value(payment, "companyId").value<Num>();
                                                   example.sta = Paid;
-                                                  listCmsList(example, {}, {}, 0, unlimitedRows, answer);
+                                                  listCmsList(example, {}, {}, 0, noRowLimit, answer);
                                               },
                                           .columns = commissionColumns(Paid)});
-        commissions->showDetailsOf(list, "payNo", "payNo");
+        commissions->showDetailsOfSelectionIn(list, "payNo", "payNo");
         static_cast<QBoxLayout *>(layout())->addWidget(commissions, 1);
     }
 
@@ -222,7 +224,7 @@ struct CommissionPaymentListScreen : ListScreen<>
     }
 };
 
-Tabs::Tab createCommissionTab(const char *caption, const QString &sta)
+Tabs::Tab createCommissionListTab(const char *caption, const QString &sta)
 {
     return {caption, [sta] { return new CommissionListScreen(sta); }};
 }
@@ -230,9 +232,9 @@ Tabs::Tab createCommissionTab(const char *caption, const QString &sta)
 } // namespace
 
 CmsClient::CmsClient()
-    : TabScreen({createCommissionTab("ar_weishenhe", New),
-                 createCommissionTab("no_pay", Audited),
+    : TabScreen({createCommissionListTab("ar_weishenhe", New),
+                 createCommissionListTab("no_pay", Audited),
                  {"payed", [] { return new CommissionPaymentListScreen; }},
-                 createCommissionTab("deleted", Cancelled),
-                 createCommissionTab("all", {})})
+                 createCommissionListTab("deleted", Cancelled),
+                 createCommissionListTab("all", {})})
 {}

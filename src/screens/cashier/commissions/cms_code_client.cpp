@@ -15,14 +15,14 @@ using namespace CmsCoodeFacadeService;
 
 namespace {
 
-ChoiceBox::Choices createCountingPeriodChoices()
+ChoiceBox::Choices createCommissionLevelPeriodChoices()
 {
     return ChoiceBox::choicesFromLanguageFile(
         "value_lbl_2412_arr", {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
 }
-const ChoiceBox::Choices commissionLevelMeasures{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
-const ChoiceBox::Choices commissionRateKinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
-const ChoiceBox::Choices dayUseChoices{
+const ChoiceBox::Choices commissionLevelBasisChoices{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
+const ChoiceBox::Choices commissionRateKindChoices{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
+const ChoiceBox::Choices dayUseCommissionChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
 QString formatPercent(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
@@ -105,7 +105,7 @@ CmsCodeCient::CmsCodeCient()
                        {"descript|descriptEn", "descript", 220},
                        {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},
                        {"dateEnd", "end_date", 100, GridColumn::Text, isoDateFormat},
-                       choiceTextColumn("periodMode", "mode", 90, createCountingPeriodChoices()),
+                       choiceTextColumn("periodMode", "mode", 90, createCommissionLevelPeriodChoices()),
                        {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
                        {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
                        {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
@@ -118,10 +118,10 @@ CmsCodeCient::CmsCodeCient()
                                            createServerRefusalHandler("query_brokerage_code_detail_error"));
                },
            .columns = {{"rmtype", "room_type", 90},
-                       choiceTextColumn("inhseMode", "commission_counts", 110, commissionLevelMeasures),
-                       choiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionRateKinds),
+                       choiceTextColumn("inhseMode", "commission_counts", 110, commissionLevelBasisChoices),
+                       choiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionRateKindChoices),
                        {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
-                       choiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseChoices),
+                       choiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseCommissionChoices),
                        {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
                        {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
            .identity = "rmtype",
@@ -162,9 +162,9 @@ CmsCodeCient::CmsCodeCient()
                             const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
          createDeleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
-    ruleList->showDetailsOf(codeList, "code", "code");
+    ruleList->showDetailsOfSelectionIn(codeList, "code", "code");
     connect(codeList, &ListView::visibleRowsChanged, this, [this] {
-        if (const auto id = std::exchange(newCodeId, {}); !id.isEmpty())
+        if (const auto id = std::exchange(codeIdToSelect, {}); !id.isEmpty())
             codeList->grid->selectRowWithKey(id);
     });
     Column{new ActionBar(codeActions), {codeList, 1}, new ActionBar(ruleActions), {ruleList, 1}}.attachTo(this);
@@ -175,7 +175,7 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
     auto store = commissionCodeStore;
     store.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
         saveCommissionCode(code, {this, [this, saved](const CodeCms &added) {
-                                      newCodeId = added.id.toString();
+                                      codeIdToSelect = added.id.toString();
                                       saved(added);
                                   }});
     };
@@ -187,11 +187,12 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
          {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
          {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
-         {"periodMode", "mode", new ChoiceBox(createCountingPeriodChoices()),
+         {"periodMode", "mode", new ChoiceBox(createCommissionLevelPeriodChoices()),
           FieldRules{.check = required("catalogue_not_valid")}},
          {"dateBegin", "begin_date", beginDateField, FieldRules{.check = required("begin_date_not_null")}},
          {"dateEnd", "end_date", new DateField,
-          FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin", "cm_rate_code_date_error"}}},
+          FieldRules{.check = required("end_date_not_null"),
+                     .rangeStartField = {"dateBegin", "cm_rate_code_date_error"}}},
          {"listOrder", "cms_order_label", new CusNumericStepper},
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
@@ -210,7 +211,8 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     };
     const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false}, integerFormat{.floatFigure = 0};
     auto *levelLimitsCaption = new QLabel;
-    auto *countingMethodBox = new ChoiceBox(commissionLevelMeasures), *rateKindBox = new ChoiceBox(commissionRateKinds);
+    auto *countingMethodBox = new ChoiceBox(commissionLevelBasisChoices),
+         *rateKindBox = new ChoiceBox(commissionRateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
         setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::PerNightByRoomPrice
                                         ? "cms_price_label"
@@ -233,7 +235,8 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
          FieldRules{.check = required("commission_no_room_type")}},
         {"inhseMode", "commission_counts", countingMethodBox,
          FieldRules{.check = createRequiredRule, .onEdited = updateLevelLimitsCaption}},
-        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseChoices), FieldRules{.check = createRequiredRule}},
+        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseCommissionChoices),
+         FieldRules{.check = createRequiredRule}},
         {"rate", "return_brokerage_zhi", createRateField(),
          FieldRules{.check = validateRate, .isShown = createRateKindCondition(CommissionRule::AboveBasePrice, false)}},
         {"baseRmrate", "cms_room_price", new NumericTextinput,

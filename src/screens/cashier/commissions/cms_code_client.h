@@ -18,5 +18,5 @@ private:
     void openRuleForm(CodeCmsDetail rule, const CompletionHandler &done);
 
     ListView *const codeList, *const ruleList;
-    QString newCodeId; // selected after the next load
+    QString codeIdToSelect; // selected after the next load
 };

@@ -48,7 +48,7 @@ public:
     {
         const auto recalculateAmount = [this] {
             hasUserEdits = true;
-            calculateAmount();
+            updateCalculatedAmount();
         };
         // These fields determine which rule applies, and which earlier commissions count for its levels.
         const auto reloadCommissionRules = [this] {
@@ -71,7 +71,7 @@ public:
                          .onEdited = reloadCommissionRules}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
              {"arr", "arriving", new DateField, FieldRules{.onEdited = recalculateAmount}},
-             {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = recalculateAmount}},
+             {"dep", "leaving", new DateField, FieldRules{.rangeStartField = {"arr"}, .onEdited = recalculateAmount}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
               FieldRules{.check = required("commission_no_room_type"), .onEdited = reloadCommissionRules}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
@@ -122,7 +122,7 @@ private:
         const Callback<std::optional<FMasterDto>> found{
             this, latestStayRequest([this](const std::optional<FMasterDto> &stay) {
                 if (stay)
-                    applyStay(*stay);
+                    copyStayToForm(*stay);
                 else
                     TheAlert::show(Language::text("data_error"));
             })};
@@ -133,9 +133,9 @@ private:
             FMasterFacadeService::findByMasterId(hotel, id, found);
     }
 
-    void applyStay(const FMasterDto &stay)
+    void copyStayToForm(const FMasterDto &stay)
     {
-        dialog->fields->writeAllTo(record);
+        dialog->fields->writeAllFieldsTo(record);
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
         // Removes the values that came from the previous guest's stay.
         if (const auto &[code, belongId] = codeAndPayeeFromStay; !code.isEmpty() && record.cmscode == code)
@@ -177,20 +177,20 @@ private:
     void loadCommissionRules()
     {
         commissionRule.reset();
-        earlierCommissions.clear();
+        earlierPayeeCommissions.clear();
         const auto enteredRecord = readForm();
         if (enteredRecord.cmscode.isEmpty())
-            return calculateAmount();
+            return updateCalculatedAmount();
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
             enteredRecord.cmscode,
             {this, latestRulesRequest([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
                  commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
                  if (!commissionRule)
-                     return calculateAmount();
+                     return updateCalculatedAmount();
                  CommissionRule::fetchCommissionsInSamePeriod(
                      *commissionRule, enteredRecord, {this, latestRulesRequest([this](const QList<CmsList> &found) {
-                                                          earlierCommissions = found;
-                                                          calculateAmount();
+                                                          earlierPayeeCommissions = found;
+                                                          updateCalculatedAmount();
                                                       })});
              })});
     }
@@ -198,12 +198,12 @@ private:
     CmsList readForm() const
     {
         auto enteredRecord = record;
-        dialog->fields->writeAllTo(enteredRecord);
+        dialog->fields->writeAllFieldsTo(enteredRecord);
         return enteredRecord;
     }
 
     // Shows how the commission is calculated. Changes the amounts only if the user has edited the record.
-    void calculateAmount()
+    void updateCalculatedAmount()
     {
         const auto enteredRecord = readForm();
         const bool isRuleMissing =
@@ -212,7 +212,7 @@ private:
         QVariant calculatedAmount;
         if (commissionRule) {
             const auto [amount, formula] =
-                CommissionRule::calculate(*commissionRule, enteredRecord, earlierCommissions);
+                CommissionRule::calculate(*commissionRule, enteredRecord, earlierPayeeCommissions);
             calculationLabel->setText(formula + " = " + amount.toString());
             calculatedAmount = amount.toDouble();
         }
@@ -262,10 +262,10 @@ private:
     const CmsList originalRecord;
     CmsList record;
     std::pair<QString, Num> codeAndPayeeFromStay; // the commission code and the payee that were copied from the stay
-    const QDateTime openedAt = newTimestamp();
+    const QDateTime openedAt = createUniqueTimestamp();
     Num confirmedDuplicateStayId; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;
-    QList<CmsList> earlierCommissions; // earlier commissions of the payee, which determine the rule's level
+    QList<CmsList> earlierPayeeCommissions; // earlier commissions of the payee, which determine the rule's level
     bool hasUserEdits = false, isAmountManual;
     bool isAmountFromRule = true;
     SuggestDataInput *const stayInput, *const payeeInput;

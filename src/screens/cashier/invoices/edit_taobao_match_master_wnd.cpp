@@ -20,7 +20,7 @@ namespace {
 
 constexpr int pageSize = 16;
 
-void confirmWithQuestion(const QString &questionKey, const Callback<> &onConfirmed)
+void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfirmed)
 {
     TheAlert::show(Language::text(questionKey), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {onConfirmed, [onConfirmed](TheAlert::Button pressed) {
@@ -50,16 +50,17 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                              .identity = "accnt",
                              .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
-    auto *matchBtn = pushButton("face_scan_match", this, [this] { assignToStay(stayList->selected().value(0)); });
-    auto *createLb = pushButton("face_scan_create", this, [this] { startCheckInWithoutReservation(); });
+    auto *matchBtn =
+        createPushButton("face_scan_match", this, [this] { assignFaceScanToStay(stayList->selected().value(0)); });
+    auto *createLb = createPushButton("face_scan_create", this, [this] { startCheckInWithoutReservation(); });
     stayList->setMinimumSize(Theme::size(760), Theme::size(340));
-    connect(stayList->grid, &Grid::rowPicked, this, &EditTaobaoMatchMasterWnd::assignToStay);
+    connect(stayList->grid, &Grid::rowActivated, this, &EditTaobaoMatchMasterWnd::assignFaceScanToStay);
     setStyleClass(matchBtn, "primary");
-    Column{stayList, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
-        content());
+    Column{stayList, Row{createLb, stretch, matchBtn, createPushButton("quit", this, [this] { close(false); })}}
+        .attachTo(content());
 }
 
-void EditTaobaoMatchMasterWnd::openForScan(const TaobaoFacescan &scan)
+void EditTaobaoMatchMasterWnd::openForFaceScan(const TaobaoFacescan &scan)
 {
     faceScan = scan;
     stayList->clear();
@@ -68,7 +69,7 @@ void EditTaobaoMatchMasterWnd::openForScan(const TaobaoFacescan &scan)
     stayList->submitSearch();
 }
 
-void EditTaobaoMatchMasterWnd::assignToStay(const QVariant &stay)
+void EditTaobaoMatchMasterWnd::assignFaceScanToStay(const QVariant &stay)
 {
     if (!stay.isValid())
         return void(TheAlert::show(Language::text("face_scan_no_stay"), {}));
@@ -79,19 +80,20 @@ void EditTaobaoMatchMasterWnd::assignToStay(const QVariant &stay)
                                           close(false);
                                           openStay(accnt);
                                       }};
-    confirmWithQuestion("face_scan_use",
-                        {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openAssignedStay); }});
+    runAfterConfirmation(
+        "face_scan_use",
+        {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openAssignedStay); }});
 }
 
 void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
 {
-    confirmWithQuestion("face_scan_register", {this, [this] {
-                                                   auto stay = DataUtil::generateInitFMasterDto();
-                                                   stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
-                                                   stay.masterGuest.idNo = faceScan.certificateNum;
-                                                   FaceMatch::savePendingScan(faceScan, stay);
-                                                   close(false);
-                                                   Views::openClient(StaticConst::CLIENT_MASTER,
-                                                                     QVariant::fromValue(stay));
-                                               }});
+    runAfterConfirmation("face_scan_register", {this, [this] {
+                                                    auto stay = DataUtil::generateInitFMasterDto();
+                                                    stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
+                                                    stay.masterGuest.idNo = faceScan.certificateNum;
+                                                    FaceMatch::savePendingScan(faceScan, stay);
+                                                    close(false);
+                                                    Views::openClient(StaticConst::CLIENT_MASTER,
+                                                                      QVariant::fromValue(stay));
+                                                }});
 }

@@ -15,10 +15,10 @@ class EditTaobaoMatchMasterWnd : public CalloutPanel
 public:
     explicit EditTaobaoMatchMasterWnd(QWidget *owner);
 
-    void openForScan(const TaobaoFacescan &scan);
+    void openForFaceScan(const TaobaoFacescan &scan);
 
 private:
-    void assignToStay(const QVariant &stay);
+    void assignFaceScanToStay(const QVariant &stay);
     void startCheckInWithoutReservation();
 
     TaobaoFacescan faceScan;

@@ -84,7 +84,7 @@ InvoiceClient::InvoiceClient()
         invoiceList,
         {{.caption = "invoice_new",
           .icon = "add",
-          .keys = Qt::ALT | Qt::Key_N,
+          .shortcut = Qt::ALT | Qt::Key_N,
           .execute = [this](const QVariant &, const CompletionHandler &done) { openInvoiceForm({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",

@@ -56,7 +56,7 @@ void fetchUninvoicedCharges(const QString &account, const SuggestCallback &answe
 
 // Lists the latest bills of the outlets, except those that were charged to a room or a company. These are invoiced with
 // the account of the room or company.
-void fetchOutletBills(const SuggestCallback &answer)
+void fetchOutletBillsToInvoice(const SuggestCallback &answer)
 {
     const auto offerBills = [answer](QVariantList bills) {
         bills.removeIf([](const QVariant &bill) {
@@ -81,7 +81,7 @@ SuggestDataInput *createSettlementField(const AccountToInvoice &account)
             uninvoicedSettlementListDefinition,
             [accnt = account.accnt](const SuggestCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
     if (account.accntType == u"POS")
-        return new SuggestDataInput(outletBillListDefinition, fetchOutletBills);
+        return new SuggestDataInput(outletBillListDefinition, fetchOutletBillsToInvoice);
     const auto condition =
         account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
     return new SuggestDataInput(uninvoicedSettlementListDefinition,
@@ -92,8 +92,8 @@ SuggestDataInput *createSettlementField(const AccountToInvoice &account)
 
 void openInvoiceRequestForm(const AccountToInvoice &account)
 {
-    const auto sendInvoiceRequest = [account, startedAt = newTimestamp()](const QVariantMap &entry,
-                                                                          const CompletionHandler &done) {
+    const auto sendInvoiceRequest = [account, startedAt = createUniqueTimestamp()](const QVariantMap &entry,
+                                                                                   const CompletionHandler &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;
         request.accntType = account.accntType;

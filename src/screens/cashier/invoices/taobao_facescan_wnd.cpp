@@ -49,7 +49,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                 {"accnt", "accounts", 90},
                 {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
            .rowCountTextKey = "face_scans_counted"}))
-    , matchWnd(new EditTaobaoMatchMasterWnd(this))
+    , stayMatchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row statusBoxRow{noMargin};
     for (const auto *caption : faceScanStatusCaptions) {
@@ -60,18 +60,20 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         statusCheckBoxes.append(statusBox);
     }
     statusCheckBoxes.first()->setChecked(true);
-    auto *actions = new SelectedRowActions(
-        list,
-        {{.caption = "face_scan_match",
-          .icon = "identity",
-          .isEnabled = &QVariant::isValid,
-          .execute = [this](const QVariant &scan,
-                            const CompletionHandler &) { matchWnd->openForScan(toRecord<TaobaoFacescan>(scan)); }},
-         {.caption = "refurbish",
-          .icon = "refresh",
-          .execute = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
-         createReturnHomeAction()},
-        "face_scan_match");
+    auto *actions =
+        new SelectedRowActions(list,
+                               {{.caption = "face_scan_match",
+                                 .icon = "identity",
+                                 .isEnabled = &QVariant::isValid,
+                                 .execute =
+                                     [this](const QVariant &scan, const CompletionHandler &) {
+                                         stayMatchWnd->openForFaceScan(toRecord<TaobaoFacescan>(scan));
+                                     }},
+                                {.caption = "refurbish",
+                                 .icon = "refresh",
+                                 .execute = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
+                                createReturnHomeAction()},
+                               "face_scan_match");
     Column{noMargin, Row{noMargin, statusBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 

@@ -20,5 +20,5 @@ public:
 private:
     QList<QCheckBox *> statusCheckBoxes;
     ListView *list;
-    EditTaobaoMatchMasterWnd *matchWnd;
+    EditTaobaoMatchMasterWnd *stayMatchWnd;
 };

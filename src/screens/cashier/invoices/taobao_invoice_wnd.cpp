@@ -70,7 +70,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     , notInvoicedCB(createStatusCheckBox("invoice_open", this))
     , list(new ListView({.source =
                              [this](const ListQuery &, const ListCallback &show) {
-                                 auto example = newHotelRecord<TaobaoInvoice>();
+                                 auto example = createRecordWithHotelIds<TaobaoInvoice>();
                                  if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);
@@ -95,7 +95,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
           .refusalReason = missingSelectionError,
           .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
          createReturnHomeAction()});
-    connect(list->grid, &Grid::rowPicked, this, &TaobaoInvoiceWnd::showInvoiceDetails);
+    connect(list->grid, &Grid::rowActivated, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};
     for (const auto &column : invoiceColumns().mid(1)) {
@@ -109,9 +109,9 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     for (const auto &field : detailFields)
         setLocked(field.control, "shown");
     detailForm = new FieldTable(this, detailFields);
-    auto *issueInvoiceButton = pushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
+    auto *issueInvoiceButton = createPushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
     setStyleClass(issueInvoiceButton, "primary");
-    quitBtn = pushButton("quit", this, [this] { detailPanel->close(false); });
+    quitBtn = createPushButton("quit", this, [this] { detailPanel->close(false); });
     Column{detailForm->form(2), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(detailPanel->content());
     detailPanel->content()->setMinimumWidth(Theme::size(780));
     detailPanel->showTopCloseButton(true);

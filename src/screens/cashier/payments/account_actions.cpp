@@ -36,11 +36,11 @@
 
 namespace {
 
-using FolioView = ShownFolio;
-using FolioActionCondition = Action<FolioView>::Condition;
-using FolioActionHandler = std::function<void(const FolioView &, const CompletionHandler &)>;
+using FolioViewState = ShownFolio;
+using FolioActionCondition = Action<FolioViewState>::Condition;
+using FolioActionHandler = std::function<void(const FolioViewState &, const CompletionHandler &)>;
 
-QString checkOutPermission(const FolioView &view)
+QString checkOutPermissionKey(const FolioViewState &view)
 {
     return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
 }
@@ -57,7 +57,7 @@ void refreshStayScreens()
 }
 
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
-void confirmUnreturnedRentals(const FolioView &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void confirmUnreturnedRentals(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     const auto openRentals = Rental::unreturnedItemsQuery(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
@@ -82,7 +82,7 @@ void confirmUnreturnedRentals(const FolioView &view, bool includesLinkedRooms, c
         ignoreError);
 }
 
-void confirmCheckOut(const FolioView &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void confirmCheckOut(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     QList<Num> accounts;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -92,7 +92,7 @@ void confirmCheckOut(const FolioView &view, bool includesLinkedRooms, const Comp
 
 // Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so.
 // `checksOutAllRooms` is false if the user can still select the rooms to check out.
-void confirmSettlement(const FolioView &view, bool includesLinkedRooms, const CompletionHandler &proceed,
+void confirmSettlement(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed,
                        bool checksOutAllRooms = true)
 {
     // Otherwise, the settlement panel asks these questions after the user has selected the rooms.
@@ -112,7 +112,7 @@ void confirmSettlement(const FolioView &view, bool includesLinkedRooms, const Co
 }
 
 // A pending request may reverse, split or transfer one of the selected lines.
-void ensureNoPendingLineChanges(const FolioView &view, const CompletionHandler &proceed)
+void ensureNoPendingLineChanges(const FolioViewState &view, const CompletionHandler &proceed)
 {
     QList<Num> lines;
     for (const auto &line : view.selectedLines)
@@ -121,23 +121,24 @@ void ensureNoPendingLineChanges(const FolioView &view, const CompletionHandler &
                                              showFault(sessionContext()));
 }
 
-void updateDepartureNotices(const FolioView &view, const QList<Num> &guests)
+void updateNoticesAfterCheckOut(const FolioViewState &view, const QList<Num> &guests)
 {
     OutdatedCards::dismissNotices(guests);
-    CardHolds::notifyOpenHolds(view, guests);
+    CardHolds::showOpenHoldNotices(view, guests);
 }
 
-void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &done)
+void openSettlementPanel(const SettlementPanel::Bill &bill, const CompletionHandler &done)
 {
     const bool isCheckOut = bill.lines.isEmpty();
     // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
-    if (const auto payer = bill.lines.value(0).accnt; !isCheckOut && !FolioView{bill.stay}.findGuest(payer)) {
+    if (const auto payer = bill.lines.value(0).accnt;
+        !isCheckOut && !FolioViewState{bill.stay}.findGuestByAccount(payer)) {
         const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
             if (!payerStay)
                 return void(TheAlert::show(Language::text("stay_gone")));
             auto extendedBill = bill;
             extendedBill.stay.masterLinkList.append(*payerStay);
-            openSettlement(extendedBill, done);
+            openSettlementPanel(extendedBill, done);
         };
         return FMasterFacadeService::findByMasterId({}, payer, {sessionContext(), addPayer});
     }
@@ -146,13 +147,13 @@ void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &
                           [=](const QList<Num> &departed) {
                               isCheckOut ? refreshStayScreens() : refreshFolioLines({});
                               done();
-                              updateDepartureNotices({bill.stay}, departed);
+                              updateNoticesAfterCheckOut({bill.stay}, departed);
                           }},
                          {sessionContext(), refreshFolioLines}))
         ->open();
 }
 
-QList<SettlementPanel::Room> findRoomsToSettle(const FolioView &view, bool includesLinkedRooms)
+QList<SettlementPanel::Room> findRoomsToSettle(const FolioViewState &view, bool includesLinkedRooms)
 {
     QList<SettlementPanel::Room> rooms;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -162,14 +163,14 @@ QList<SettlementPanel::Room> findRoomsToSettle(const FolioView &view, bool inclu
 
 FolioActionHandler createSettlementHandler(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
 {
-    return [=](const FolioView &view, const CompletionHandler &done) {
-        openSettlement({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms}, done);
+    return [=](const FolioViewState &view, const CompletionHandler &done) {
+        openSettlementPanel({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms}, done);
     };
 }
 
 // Returns the code for refunding these lines at the card terminal, or nothing unless the terminal has charged or held
 // all amounts. The code of a held amount can't be used for payments, so another code of the terminal replaces it.
-QString refundPaymentCode(const QList<AccountTransRmDto> &lines)
+QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 {
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
     ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
@@ -183,31 +184,34 @@ QString refundPaymentCode(const QList<AccountTransRmDto> &lines)
     return std::ranges::all_of(lines, [&](const auto &line) { return terminalWay(line) == way; }) ? way : QString();
 }
 
-void openLineSettlement(const FolioView &view, const CompletionHandler &done)
+void openLineSettlement(const FolioViewState &view, const CompletionHandler &done)
 {
-    openSettlement({"settle_lines", view.stay, findRoomsToSettle(view, false), view.selectedLines, false,
-                    refundPaymentCode(view.selectedLines)},
-                   done);
+    openSettlementPanel({"settle_lines", view.stay, findRoomsToSettle(view, false), view.selectedLines, false,
+                         terminalRefundCode(view.selectedLines)},
+                        done);
 }
 
-bool isPartialSettlement(const FolioView &view) { return !view.selectedLines.isEmpty() && !view.areLinesAutoSelected; }
+bool hasManuallySelectedLines(const FolioViewState &view)
+{
+    return !view.selectedLines.isEmpty() && !view.areLinesAutoSelected;
+}
 
 // Settles the selected lines or the whole balance with a phone payment.
-void settleByPhonePayment(const FolioView &view, const CompletionHandler &done)
+void settleByPhonePayment(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isReservation();
     SettlementPanel::Bill bill{"scan_pay", view.stay, findRoomsToSettle(view, includesLinkedRooms)};
     bill.defaultPayWay = codes.value(0);
-    if (isPartialSettlement(view))
+    if (hasManuallySelectedLines(view))
         bill.lines = view.selectedLines;
     if (bill.isCheckOut())
         bill.title = "scan_pay_leave";
-    openSettlement(bill, done);
+    openSettlementPanel(bill, done);
 }
 
 // Checks the guests out. The online marketplace pays the balance.
-void checkOutWithMarketplacePayment(const FolioView &view, const CompletionHandler &done)
+void checkOutWithMarketplacePayment(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
     // These values are used where the server's reply contains none.
@@ -223,11 +227,12 @@ void checkOutWithMarketplacePayment(const FolioView &view, const CompletionHandl
                                 LanguageUtil::getMessage(Language::text("marketplace_not_owed"), credit.toString())));
                         const auto handleCheckOut = [=] {
                             refreshStayScreens();
-                            updateDepartureNotices(view, view.accountsInRooms({accnt}));
+                            updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
                         };
                         const auto sendCheckOut = [=] {
-                            FAccountSubFacadeService::updateCheckOutTaoBaoFace(
-                                {}, accnt, bill["accounts"].toString(), balance, "", done.succeedAfter(handleCheckOut));
+                            FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
+                                                                               balance, "",
+                                                                               done.withReplyHandler(handleCheckOut));
                         };
                         TheAlert::confirm(LanguageUtil::getMessage(Language::text("marketplace_pays"),
                                                                    Money(balance.toDouble()).toString()),
@@ -235,21 +240,21 @@ void checkOutWithMarketplacePayment(const FolioView &view, const CompletionHandl
                     }});
 }
 
-FolioActionHandler createFolioFormHandler(FolioForm::Kind kind)
+FolioActionHandler createFolioFormHandler(FolioChangeForm::Kind kind)
 {
-    return [kind](const FolioView &view, const CompletionHandler &done) {
-        const bool changesLines = kind > FolioForm::Adjust;
-        (new FolioForm(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
-                       {sessionContext(),
-                        [done](const QList<Num> &lines) {
-                            refreshFolioLines(lines);
-                            done();
-                        }}))
+    return [kind](const FolioViewState &view, const CompletionHandler &done) {
+        const bool changesLines = kind > FolioChangeForm::Adjust;
+        (new FolioChangeForm(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
+                             {sessionContext(),
+                              [done](const QList<Num> &lines) {
+                                  refreshFolioLines(lines);
+                                  done();
+                              }}))
             ->open();
     };
 }
 
-QString unsettledCheckOutError(const FolioView &view)
+QString unsettledCheckOutErrorKey(const FolioViewState &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
@@ -259,19 +264,20 @@ QString unsettledCheckOutError(const FolioView &view)
                : "";
 }
 
-void checkOutWithoutSettlement(const FolioView &view, const CompletionHandler &done)
+void checkOutWithoutSettlement(const FolioViewState &view, const CompletionHandler &done)
 {
     const QList<Num> account{view.stay.masterBase.id};
     const auto handleCheckOut = [=] {
         refreshStayScreens();
         OutdatedCards::dismissNotices(view.accountsInRooms(account));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(), done.succeedAfter(handleCheckOut));
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(),
+                                                     done.withReplyHandler(handleCheckOut));
 }
 
 // Reverses the settlement of the selected lines, or otherwise the latest one, after the user has confirmed it by its
 // number.
-void reverseSettlement(const FolioView &view, const CompletionHandler &done)
+void reverseSettlement(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto lines = view.selectedSettledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
@@ -301,8 +307,8 @@ void reverseSettlement(const FolioView &view, const CompletionHandler &done)
         };
         const Callback<> reverseConfirmedSettlement{sessionContext(), [=] {
                                                         FolioChanges::reverseSettlement(
-                                                            account, number, newTimestamp(),
-                                                            done.succeedAfter(refreshAfterReversal), done);
+                                                            account, number, createUniqueTimestamp(),
+                                                            done.withReplyHandler(refreshAfterReversal), done);
                                                     }};
         // The reversal also checks in the guests of other rooms who have left together. Then the default answer is No.
         // Some servers don't return the number of guests, so all linked rooms count.
@@ -312,18 +318,18 @@ void reverseSettlement(const FolioView &view, const CompletionHandler &done)
         affectsOtherGuests ? TheAlert::confirmDefaultNo(questionLines.join(u'\n'), reverseConfirmedSettlement)
                            : TheAlert::confirm(questionLines.join(u'\n'), reverseConfirmedSettlement);
     };
-    FolioChanges::listSettlements(account, {sessionContext(), confirmReversal});
+    FolioChanges::fetchSettlements(account, {sessionContext(), confirmReversal});
 }
 
 // Charges a whole or half a day for the room or for all linked rooms.
-void addRoomCharge(const FolioView &view, const CompletionHandler &done)
+void addRoomCharge(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto postRoomCharge = [=](const AccountDto &request) {
         const auto days = request.fixedCharge->amount;
         if (days != Money(0) && days != Money(1))
             return void(TheAlert::show(Language::text("room_charge_wrong")));
-        FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, newTimestamp(),
-                                    done.succeedAfter([] { refreshFolioLines({}); }), done);
+        FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, createUniqueTimestamp(),
+                                    done.withReplyHandler([] { refreshFolioLines({}); }), done);
     };
     // If `days` is -1, shows a preview first, in which the user selects a whole or half a day.
     const auto previewOrPostCharge = [=](const QString &kind, const QString &accounts, int days) {
@@ -361,7 +367,7 @@ void addRoomCharge(const FolioView &view, const CompletionHandler &done)
 }
 
 // Adds the slip number to a card payment that was signed later.
-void openCardSlipNumberForm(const FolioView &view, const CompletionHandler &done)
+void openCardSlipNumberForm(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto attachSlip = [line = view.selectedLines[0]](const QVariantMap &entered,
                                                            const CompletionHandler &attached) {
@@ -376,9 +382,9 @@ void openCardSlipNumberForm(const FolioView &view, const CompletionHandler &done
         ->open(done);
 }
 
-bool hasLinkedStays(const FolioView &view) { return !view.stay.masterLinkList.isEmpty(); }
+bool hasLinkedStays(const FolioViewState &view) { return !view.stay.masterLinkList.isEmpty(); }
 
-void printBills(const FolioView &view, const CompletionHandler &)
+void printBills(const FolioViewState &view, const CompletionHandler &)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
@@ -392,7 +398,7 @@ void printBills(const FolioView &view, const CompletionHandler &)
                         : hasLinkedStays(view) || !sharers.isEmpty() ? BilledGuests::CheckedOutTogether
                                                                      : BilledGuests::CheckedOutAlone;
     const auto printWithLinkedAccounts = [=](const QString &linkedAccounts) {
-        printAccountBill(id, linkedAccounts, FolioRequest::joinIds(sharers), guests);
+        printStayBill(id, linkedAccounts, FolioRequest::joinIds(sharers), guests);
     };
     if (view.onlyThisRoom)
         return printWithLinkedAccounts("");
@@ -401,7 +407,7 @@ void printBills(const FolioView &view, const CompletionHandler &)
                                                }});
 }
 
-void ensureHasSettlements(const FolioView &view, const CompletionHandler &proceed)
+void ensureHasSettlements(const FolioViewState &view, const CompletionHandler &proceed)
 {
     const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
         settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
@@ -410,17 +416,17 @@ void ensureHasSettlements(const FolioView &view, const CompletionHandler &procee
                                             {sessionContext(), checkNotEmpty});
 }
 
-void openInvoiceRequest(const FolioView &view, const CompletionHandler &)
+void openInvoiceRequest(const FolioViewState &view, const CompletionHandler &)
 {
     openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
 }
 
-void openMarketplaceCreditGuarantee(const FolioView &view, const CompletionHandler &)
+void openMarketplaceCreditGuarantee(const FolioViewState &view, const CompletionHandler &)
 {
-    openCreditGuarantee(view.stay);
+    openCreditGuaranteeWindow(view.stay);
 }
 
-void showDailyRates(const FolioView &view, const CompletionHandler &done)
+void showDailyRates(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
@@ -430,126 +436,128 @@ void showDailyRates(const FolioView &view, const CompletionHandler &done)
 // a reservation, a single room can be settled only while the folio shows just this room.
 FolioActionCondition createSettlementCondition(bool includesLinkedRooms)
 {
-    return [includesLinkedRooms](const FolioView &view) {
+    return [includesLinkedRooms](const FolioViewState &view) {
         const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isReservation();
         return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleInProgram() &&
                view.hasAnythingToSettle(includesLinkedRooms);
     };
 }
 
-QString settleLinkedRoomsError(const ShownFolio &view)
+QString settleLinkedRoomsErrorKey(const ShownFolio &view)
 {
     return view.onlyThisRoom && !view.stay.isReservation() ? "settle_all_linked" : "";
 }
 
 // Lines can be changed only if the folio shows nothing but open lines.
-bool hasSelectedOpenLines(const FolioView &view)
+bool hasSelectedOpenLines(const FolioViewState &view)
 {
     return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty();
 }
-bool canPostCharges(const FolioView &view) { return view.isOpen() && view.onlyThisRoom; }
-bool isSavedStay(const FolioView &view) { return !view.stay.isNew(); }
-bool isNotReservation(const FolioView &view) { return !view.stay.isReservation(); }
-bool isMarketplaceStay(const FolioView &view) { return view.isPaidByMarketplace(); }
+bool canPostCharges(const FolioViewState &view) { return view.isOpen() && view.onlyThisRoom; }
+bool isSavedStay(const FolioViewState &view) { return !view.stay.isNew(); }
+bool isNotReservation(const FolioViewState &view) { return !view.stay.isReservation(); }
+bool isMarketplaceStay(const FolioViewState &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 
 const QList<Action<ShownFolio>> &allFolioActions()
 {
-    static const QList<Action<FolioView>> table{
+    static const QList<Action<FolioViewState>> table{
         {.caption = "settle_room",
-         .keys = 'O',
+         .shortcut = 'O',
          .isEnabled = createSettlementCondition(false),
-         .permission = checkOutPermission,
-         .refusalReason = [](const FolioView &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
-         .prepare = [](const FolioView &view,
+         .permission = checkOutPermissionKey,
+         .refusalReason = [](const FolioViewState &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
+         .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
          .execute = createSettlementHandler("settle_room", false)},
         {.caption = "folio_post",
-         // Has no `keys`, because the screen has its own shortcut for this action, which works in every step.
+         // Has no `shortcut`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
-         .execute = createFolioFormHandler(FolioForm::PostCharge)},
+         .execute = createFolioFormHandler(FolioChangeForm::PostCharge)},
         {.caption = "folio_article",
-         .keys = 'W',
-         .isEnabled = [](const FolioView &view) { return view.isOpen(); },
+         .shortcut = 'W',
+         .isEnabled = [](const FolioViewState &view) { return view.isOpen(); },
          .permission = "act!postingarticle",
-         .execute = createFolioFormHandler(FolioForm::PostArticle)},
+         .execute = createFolioFormHandler(FolioChangeForm::PostArticle)},
         {.caption = "folio_reverse",
-         .keys = 'R',
-         .isEnabled = [](const FolioView &view) { return view.canReverseSelectedLine(); },
+         .shortcut = 'R',
+         .isEnabled = [](const FolioViewState &view) { return view.canReverseSelectedLine(); },
          .permission = "act!cancelaccount",
          .refusalReason =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
-         .execute = createFolioFormHandler(FolioForm::Reverse)},
+         .execute = createFolioFormHandler(FolioChangeForm::Reverse)},
         {.caption = "print_bills",
-         .keys = 'F',
+         .shortcut = 'F',
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
          .permission = "act!bill",
          .execute = printBills},
         {.caption = "settle_lines",
-         .keys = 'K',
+         .shortcut = 'K',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!partout",
          .prepare = ensureNoPendingLineChanges,
          .execute = openLineSettlement},
         {.caption = "folio_transfer",
-         .keys = 'T',
+         .shortcut = 'T',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!transfer",
-         .execute = createFolioFormHandler(FolioForm::Transfer)},
+         .execute = createFolioFormHandler(FolioChangeForm::Transfer)},
         {.caption = "invoice",
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
          .prepare = ensureHasSettlements,
          .execute = openInvoiceRequest},
         {.caption = "settle_linked",
-         .keys = 'G',
+         .shortcut = 'G',
          .isEnabled =
-             [](const FolioView &view) { return hasLinkedStays(view) && createSettlementCondition(true)(view); },
-         .permission = checkOutPermission,
-         .refusalReason = settleLinkedRoomsError,
-         .prepare = [](const FolioView &view,
+             [](const FolioViewState &view) { return hasLinkedStays(view) && createSettlementCondition(true)(view); },
+         .permission = checkOutPermissionKey,
+         .refusalReason = settleLinkedRoomsErrorKey,
+         .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
          .execute = createSettlementHandler("settle_linked", true)},
         {.caption = "settle_rooms",
-         .keys = 'M',
+         .shortcut = 'M',
          .isShown = hasLinkedStays,
          .isEnabled = createSettlementCondition(true),
-         .permission = checkOutPermission,
-         .refusalReason = settleLinkedRoomsError,
-         .prepare = [](const FolioView &view,
+         .permission = checkOutPermissionKey,
+         .refusalReason = settleLinkedRoomsErrorKey,
+         .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
          .execute = createSettlementHandler("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
-         .keys = 'Q',
+         .shortcut = 'Q',
          .isEnabled =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  return view.isOpen() && (view.onlyOpenLines || view.selectedLines.isEmpty()) &&
                         view.hasAnythingToSettle(!view.onlyThisRoom);
              },
          .permission =
-             [](const FolioView &view) { return isPartialSettlement(view) ? "act!partout" : checkOutPermission(view); },
+             [](const FolioViewState &view) {
+                 return hasManuallySelectedLines(view) ? "act!partout" : checkOutPermissionKey(view);
+             },
          .prepare =
-             [](const FolioView &view, const CompletionHandler &proceed) {
-                 isPartialSettlement(view) ? ensureNoPendingLineChanges(view, proceed)
-                                           : confirmSettlement(view, !view.onlyThisRoom, proceed);
+             [](const FolioViewState &view, const CompletionHandler &proceed) {
+                 hasManuallySelectedLines(view) ? ensureNoPendingLineChanges(view, proceed)
+                                                : confirmSettlement(view, !view.onlyThisRoom, proceed);
              },
          .execute = settleByPhonePayment,
          .isInMoreMenu = true},
         {.caption = "marketplace_settle",
          .isShown = isMarketplaceStay,
          .isEnabled =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  return view.isOpen() && view.onlyOpenLines && view.hasAnythingToSettle(false);
              },
-         .permission = checkOutPermission,
+         .permission = checkOutPermissionKey,
          .prepare =
-             [](const FolioView &view, const CompletionHandler &proceed) {
+             [](const FolioViewState &view, const CompletionHandler &proceed) {
                  CardEntry::ensureNoPaymentPending(
                      view.accountsInRooms({view.stay.masterBase.id}),
                      {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
@@ -557,16 +565,16 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = checkOutWithMarketplacePayment,
          .isInMoreMenu = true},
         {.caption = "suspend",
-         .keys = 'U',
+         .shortcut = 'U',
          .isShown = isNotReservation,
          .isEnabled =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  return view.isOpen() && view.canSettleInProgram() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
              },
          .permission = "act!suspend",
-         .refusalReason = unsettledCheckOutError,
+         .refusalReason = unsettledCheckOutErrorKey,
          .prepare =
-             [](const FolioView &view, const CompletionHandler &proceed) {
+             [](const FolioViewState &view, const CompletionHandler &proceed) {
                  confirmUnreturnedRentals(view, false,
                                           {sessionContext(), [=] { confirmCheckOut(view, false, proceed); }});
              },
@@ -574,9 +582,9 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = checkOutWithoutSettlement,
          .isInMoreMenu = true},
         {.caption = "settle_back",
-         .keys = 'V',
+         .shortcut = 'V',
          .isEnabled =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  const auto lines = view.selectedSettledLines();
                  const auto isInSameSettlement = [&](const auto &line) { return line.closeId == lines[0].closeId; };
                  return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
@@ -586,42 +594,42 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = reverseSettlement,
          .isInMoreMenu = true},
         {.caption = "folio_adjust",
-         .keys = 'J',
+         .shortcut = 'J',
          .isEnabled = canPostCharges,
          .permission = "act!adjust",
          .allowsSupervisorOverride = true,
          .affectedRecords =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
-         .execute = createFolioFormHandler(FolioForm::Adjust),
+         .execute = createFolioFormHandler(FolioChangeForm::Adjust),
          .isInMoreMenu = true},
         {.caption = "folio_split",
-         .keys = 'D',
+         .shortcut = 'D',
          .isEnabled =
-             [](const FolioView &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
+             [](const FolioViewState &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
          .permission = "act!split",
-         .execute = createFolioFormHandler(FolioForm::Split),
+         .execute = createFolioFormHandler(FolioChangeForm::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
-         .keys = 'H',
+         .shortcut = 'H',
          .isShown =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  const auto &kind = view.stay.masterBase.rsvClass;
                  return isNotReservation(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
              },
          .isEnabled =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
              },
          .permission = "act!rmpost",
          .execute = addRoomCharge,
          .isInMoreMenu = true},
         {.caption = "daily_roomrate",
-         .keys = 'Y',
+         .shortcut = 'Y',
          .isEnabled =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  const auto &base = view.stay.masterBase;
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
@@ -629,20 +637,20 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = showDailyRates,
          .isInMoreMenu = true},
         {.caption = "card_release",
-         .keys = 'X',
-         .isEnabled = [](const FolioView &view) { return view.isOpen(); },
+         .shortcut = 'X',
+         .isEnabled = [](const FolioViewState &view) { return view.isOpen(); },
          .permission = "act!accredit",
          .execute =
-             [](const FolioView &view, const CompletionHandler &done) {
+             [](const FolioViewState &view, const CompletionHandler &done) {
                  QList<Num> accounts;
                  for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
                      accounts.append(room.accnt);
-                 CardHolds::release(view, view.accountsInRooms(accounts), done.succeedAfter(refreshStayScreens));
+                 CardHolds::release(view, view.accountsInRooms(accounts), done.withReplyHandler(refreshStayScreens));
              },
          .isInMoreMenu = true},
         {.caption = "folio_slip",
          .isEnabled =
-             [](const FolioView &view) {
+             [](const FolioViewState &view) {
                  return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
                         PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
              },
@@ -655,9 +663,9 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isInMoreMenu = true},
         // The folio step handles this action.
         {.caption = "folio_back",
-         .keys = 'Z',
+         .shortcut = 'Z',
          .isEnabledInHistory = true,
-         .execute = [](const FolioView &, const CompletionHandler &done) { done(); },
+         .execute = [](const FolioViewState &, const CompletionHandler &done) { done(); },
          .isInMoreMenu = true},
     };
     return table;

@@ -229,7 +229,7 @@ void resolveInterruptedCardPayments()
     QObject::connect(
         cardPayments, &CardPayments::postingRejected, cardPayments,
         [showPaymentNotice, cardPayments](const CardPayment &payment, const QString &error) {
-            const Callback<> discardPayment{cardPayments, [=] { cardPayments->discardPayments({payment}); }};
+            const Callback<> discardPayment{cardPayments, [=] { cardPayments->deleteStoredPayments({payment}); }};
             const Callback<> showRejection{
                 cardPayments, [=] {
                     showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});

@@ -105,7 +105,7 @@ void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, cons
                    }});
 }
 
-void CardHolds::notifyOpenHolds(const ShownFolio &view, const QList<Num> &accounts)
+void CardHolds::showOpenHoldNotices(const ShownFolio &view, const QList<Num> &accounts)
 {
     const IgnoreFailuresScope backgroundCallScope;
     for (const auto accnt : accounts)
@@ -115,24 +115,24 @@ void CardHolds::notifyOpenHolds(const ShownFolio &view, const QList<Num> &accoun
 
 // Returns the accounts of a stay, or of a reservation's guests in the same state. The others may have arrived or
 // left.
-static QList<Num> accountsWithSameStatus(const FMasterDto &stay)
+static QList<Num> accountsWithStatusOfStay(const FMasterDto &stay)
 {
     const ShownFolio view{stay};
     QList<Num> stayIds{stay.masterBase.id};
     for (const auto &room : stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>())
         stayIds << room.masterBase.id;
     auto accounts = view.accountsInRooms(stayIds);
-    accounts.removeIf([&](Num accnt) { return view.findGuest(accnt)->masterBase.sta != stay.masterBase.sta; });
+    accounts.removeIf([&](Num accnt) { return view.findGuestByAccount(accnt)->masterBase.sta != stay.masterBase.sta; });
     return accounts;
 }
 
-void CardHolds::notifyHoldsOfCancelledStay(const FMasterDto &stay)
+void CardHolds::showCancelledStayHoldNotices(const FMasterDto &stay)
 {
-    notifyOpenHolds({stay}, accountsWithSameStatus(stay));
+    showOpenHoldNotices({stay}, accountsWithStatusOfStay(stay));
 }
 
 void CardHolds::dismissNotices(const FMasterDto &stay)
 {
-    for (const auto accnt : accountsWithSameStatus(stay))
+    for (const auto accnt : accountsWithStatusOfStay(stay))
         NoticeBar::removeNotice(holdNoticeKey(accnt));
 }

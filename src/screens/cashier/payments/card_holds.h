@@ -16,10 +16,10 @@ void release(Accredit hold, const QString &payer, const Callback<> &done, const 
 // Releases the amounts held for these accounts, after a confirmation by the user.
 void release(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done = {});
 // Reminds the user of amounts that are still held for departing guests.
-void notifyOpenHolds(const ShownFolio &view, const QList<Num> &accounts);
+void showOpenHoldNotices(const ShownFolio &view, const QList<Num> &accounts);
 // Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can contain its data from
 // before or after the change.
-void notifyHoldsOfCancelledStay(const FMasterDto &stay);
+void showCancelledStayHoldNotices(const FMasterDto &stay);
 // Removes the reminders for a stay. Called if cancelled guests arrive after all, or if departed guests come back,
 // because their amounts should remain held.
 void dismissNotices(const FMasterDto &stay);

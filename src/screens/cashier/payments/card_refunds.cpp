@@ -64,7 +64,7 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
     CardEntry::processPayment(CardPayment::makeRefundOfUnposted(payment),
                               {CardPayments::instance(),
                                [=](const CardPayment &refund) {
-                                   CardPayments::instance()->discardPayments({payment, refund});
+                                   CardPayments::instance()->deleteStoredPayments({payment, refund});
                                    onRefund(payment);
                                    refundUnpostedPayments(payments.mid(1), onRefund, done);
                                }},

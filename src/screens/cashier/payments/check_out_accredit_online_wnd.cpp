@@ -24,7 +24,7 @@ QVariant remainingHoldAmount(const QVariant &held)
 }
 
 // Lists the guests of the open stay or reservation. The card may belong to any of them.
-QVariantList createStayGuestRows()
+QVariantList createOpenStayGuestRows()
 {
     const auto openStay = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
     if (!openStay)
@@ -72,9 +72,9 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     , unDealAmount(new QLabel)
     , busyLabel(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
-    , offBtn(pushButton("card_offline", this, [this] { recordOfflinePayment(); }))
-    , oneKeyBtn(pushButton("settle_take", this, [this] { payNextPart(); }))
-    , cancelBtn(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
+    , offBtn(createPushButton("card_offline", this, [this] { recordOfflinePayment(); }))
+    , oneKeyBtn(createPushButton("settle_take", this, [this] { startNextPayment(); }))
+    , cancelBtn(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
     setStyleClass(unDealAmount, "title");
@@ -87,12 +87,12 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
     offBtn->setVisible(isOptionOn("interface", "show_offpay"));
     dg->setRowNameFields("cardNo amount");
-    const auto guests = createStayGuestRows();
+    const auto guests = createOpenStayGuestRows();
     dg1->setRows(guests);
     dg1->setHidden(guests.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
-    connect(dg, &Grid::rowPicked, this, [this](const QVariant &row) {
+    connect(dg, &Grid::rowActivated, this, [this](const QVariant &row) {
         const auto id = value(row, "id").value<Num>();
         const auto question = TheAlert::questionWithNames(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
         TheAlert::confirm(question, {this, [this, id] {
@@ -105,7 +105,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     oneKeyBtn->setDefault(true);
     setDefaultButton(oneKeyBtn);
     quitBtn = oneKeyBtn;
-    Column{Form{"settle_owed", unDealAmount, br, "card_held", authAmountLB},
+    Column{Form{"settle_owed", unDealAmount, lineBreak, "card_held", authAmountLB},
            dg,
            useCreditFinishFirst,
            dg1,
@@ -128,9 +128,9 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
                               oneKeyBtn->setFocus(Qt::TabFocusReason);
                               // Starts the payment immediately, because the user has nothing to select.
                               if (holds.isEmpty() && offBtn->isHidden())
-                                  payNextPart();
+                                  startNextPayment();
                           }},
-                         {this, [this](const Fault &fault) { finish(faultText(fault)); }},
+                         {this, [this](const Fault &fault) { closeAndReportResult(faultText(fault)); }},
                          bill.line.isReceivable() ? "A" : "F");
 }
 
@@ -152,7 +152,7 @@ void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
 
 void CheckOutAccreditOnlineWnd::showRemainingDue() { unDealAmount->setText(remainingDue.toString()); }
 
-void CheckOutAccreditOnlineWnd::payNextPart()
+void CheckOutAccreditOnlineWnd::startNextPayment()
 {
     if (useCreditFinishFirst->isChecked() && !holds.isEmpty())
         captureHold(0);
@@ -192,7 +192,7 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
                                              otherHolds.removeAt(*row);
                                              showHolds(otherHolds);
                                          }
-                                         addPayment(payment);
+                                         handlePaymentSuccess(payment);
                                      }};
     const Callback<CardPaymentError> failed{this,
                                             [this](const CardPaymentError &fault) { handlePaymentFailure(fault); }};
@@ -209,12 +209,12 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
     payment.line->taRemark = "OFFLINE";
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     if (bill.isSale)
-        return addPayment(payment);
+        return handlePaymentSuccess(payment);
     Deposits::postPaymentOrCharge(*payment.line,
                                   {this,
                                    [this, payment](Num line) mutable {
                                        payment.line->id = line;
-                                       addPayment(payment);
+                                       handlePaymentSuccess(payment);
                                    }},
                                   {this,
                                    [this](const Fault &fault) {
@@ -234,23 +234,23 @@ void CheckOutAccreditOnlineWnd::setBusy(bool on)
         oneKeyBtn->setFocus(Qt::TabFocusReason);
 }
 
-void CheckOutAccreditOnlineWnd::addPayment(const CardPayment &payment)
+void CheckOutAccreditOnlineWnd::handlePaymentSuccess(const CardPayment &payment)
 {
     setBusy(false);
     payments.append(payment);
     remainingDue -= payment.line->pay;
     showRemainingDue();
     if (remainingDue == Money(0))
-        finish();
+        closeAndReportResult();
     else if (!hasUserPickedHold)
-        payNextPart();
+        startNextPayment();
 }
 
 void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fault)
 {
     setBusy(false);
     if (fault.isPending)
-        return finish(fault.text);
+        return closeAndReportResult(fault.text);
     TheAlert::show(fault.text, fault.titleWithCode(Language::text("wjb_exchangfault")));
 }
 
@@ -258,10 +258,10 @@ void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fau
 void CheckOutAccreditOnlineWnd::handleCloseRequest()
 {
     if (!isBusy)
-        finish();
+        closeAndReportResult();
 }
 
-void CheckOutAccreditOnlineWnd::finish(const QString &error)
+void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
 {
     const auto paid = this->onPaid;
     const auto failed = this->onFailed;

@@ -41,15 +41,15 @@ private:
     void handleCloseRequest() override;
     void showHolds(const QList<Accredit> &amounts);
     void showRemainingDue();
-    void payNextPart();
+    void startNextPayment();
     void captureHold(int row);
     void chargeCard();
     void recordOfflinePayment();
     void executeCardPayment(const CardPayment &payment, std::optional<int> row = {});
     void setBusy(bool on);
-    void addPayment(const CardPayment &payment);
+    void handlePaymentSuccess(const CardPayment &payment);
     void handlePaymentFailure(const CardPaymentError &fault);
-    void finish(const QString &error = {});
+    void closeAndReportResult(const QString &error = {});
 
     const Bill bill;
     const Callback<QList<CardPayment>> onPaid;

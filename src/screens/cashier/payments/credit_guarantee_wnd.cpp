@@ -30,14 +30,14 @@ void openCreditRequestForm(const char *title, const Request &request, const QLis
 template <class Request>
 Request createCreditGuaranteeRequest(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
-    auto request = newHotelRecord<Request>();
+    auto request = createRecordWithHotelIds<Request>();
     request.masterId = stay.masterBase.id;
     request.mainId = order.mainId;
     request.tid = order.tid;
     return request;
 }
 
-void openCreditExtensionForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
+void openCreditGuaranteeExtensionForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
     auto request = createCreditGuaranteeRequest<OfflineCreditExtend>(stay, order);
     request.outOrderId = order.outOrderId;
@@ -79,12 +79,12 @@ public:
             });
             return button;
         };
-        auto *closeBtn = pushButton("close_label", this, [this] { close(false); });
-        Column{Form{"face_scan_order", text(order.outOrderId), br, "guest_name", text(order.guests), br,
-                    "arriving_colon", text(day(order.checkIn)), br, "leaving_colon", text(day(order.checkOut)), br,
-                    "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), br, "credit_other_fee",
-                    text(Money(order.otherFee.orZero()).toString())},
-               Row{button("credit_extend", openCreditExtensionForm),
+        auto *closeBtn = createPushButton("close_label", this, [this] { close(false); });
+        Column{Form{"face_scan_order", text(order.outOrderId), lineBreak, "guest_name", text(order.guests), lineBreak,
+                    "arriving_colon", text(day(order.checkIn)), lineBreak, "leaving_colon", text(day(order.checkOut)),
+                    lineBreak, "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), lineBreak,
+                    "credit_other_fee", text(Money(order.otherFee.orZero()).toString())},
+               Row{button("credit_extend", openCreditGuaranteeExtensionForm),
                    button("credit_cancel", openCreditCancellationForm), stretch, closeBtn}}
             .attachTo(content());
         quitBtn = closeBtn;
@@ -93,7 +93,7 @@ public:
 
 } // namespace
 
-void openCreditGuarantee(const FMasterDto &stay)
+void openCreditGuaranteeWindow(const FMasterDto &stay)
 {
     OfflineCreditFacadeService::findMain(
         {}, stay.masterBase.id,

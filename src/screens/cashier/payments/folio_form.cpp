@@ -33,9 +33,9 @@ constexpr CodeListDefinition guestAccountListDefinition{
     .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
     .isServerSearch = true,
     .hidesCode = true,
-    .isForPosting = true};
+    .isForMoneyPosting = true};
 
-struct FolioFormInput
+struct FolioChangeInput
 {
     CodeTransaction code;
     CodeArticle article;
@@ -47,7 +47,7 @@ struct FolioFormInput
 
 using FolioLines = QList<AccountTransRmDto>;
 
-Money amountOf(const AccountTransRmDto &line) { return line.isPayment() ? line.pay : line.charge; }
+Money folioLineAmount(const AccountTransRmDto &line) { return line.isPayment() ? line.pay : line.charge; }
 
 QStringList folioLineIds(const FolioLines &lines)
 {
@@ -62,7 +62,7 @@ QString describeFolioLines(const FolioLines &lines)
 {
     if (lines.size() == 1)
         return localizedValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " +
-               amountOf(lines[0]).toString();
+               folioLineAmount(lines[0]).toString();
     Money sum = 0;
     for (const auto &line : lines)
         sum += line.charge - line.pay;
@@ -70,7 +70,7 @@ QString describeFolioLines(const FolioLines &lines)
 }
 
 // Posts a charge. If the same charge is sent again after a failure, it isn't posted twice.
-void postCharge(const FMasterDto &stay, const FolioLines &, const FolioFormInput &entry,
+void postCharge(const FMasterDto &stay, const FolioLines &, const FolioChangeInput &entry,
                 const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     Deposits::PaymentInput entered;
@@ -93,7 +93,7 @@ void postCharge(const FMasterDto &stay, const FolioLines &, const FolioFormInput
 
 // Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `apply` makes
 // the change in a local copy of a line, for comparison with the server's. Passes `resultLines` to `done`.
-void sendFolioLineChange(const FolioLines &lines, const FolioFormInput &entry,
+void sendFolioLineChange(const FolioLines &lines, const FolioChangeInput &entry,
                          const std::function<void(Account &line)> &apply, const FolioChanges::SendRequest &send,
                          const QList<Num> &resultLines, const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
@@ -103,7 +103,7 @@ void sendFolioLineChange(const FolioLines &lines, const FolioFormInput &entry,
                                   {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
 }
 
-void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioFormInput &entry,
+void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioChangeInput &entry,
                   const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -114,7 +114,7 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioFo
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
-void splitLine(const FMasterDto &, const FolioLines &lines, const FolioFormInput &entry,
+void splitLine(const FMasterDto &, const FolioLines &lines, const FolioChangeInput &entry,
                const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     FolioRequest request;
@@ -129,7 +129,7 @@ void splitLine(const FMasterDto &, const FolioLines &lines, const FolioFormInput
     sendFolioLineChange(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
 }
 
-void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioFormInput &entry,
+void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioChangeInput &entry,
                    const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -144,30 +144,30 @@ void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioF
     sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
 }
 
-enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
+enum FormRow { TransactionCode = 1, Amount = 2, TargetAccount = 4, Reason = 8, Remark = 16, Article = 32 };
 struct FormDefinition
 {
     const char *title;
     int rowFlags;
-    void (*send)(const FMasterDto &, const FolioLines &, const FolioFormInput &, const Callback<QList<Num>> &,
+    void (*send)(const FMasterDto &, const FolioLines &, const FolioChangeInput &, const Callback<QList<Num>> &,
                  const Callback<Fault> &);
 };
-// Indexed by FolioForm::Kind.
-constexpr FormDefinition formDefinitions[] = {{"folio_post", Code | Amount | Remark, postCharge},
-                                              {"folio_article", Item | Remark, postCharge},
-                                              {"folio_adjust", Code | Amount | Reason | Remark, postCharge},
+// Indexed by FolioChangeForm::Kind.
+constexpr FormDefinition formDefinitions[] = {{"folio_post", TransactionCode | Amount | Remark, postCharge},
+                                              {"folio_article", Article | Remark, postCharge},
+                                              {"folio_adjust", TransactionCode | Amount | Reason | Remark, postCharge},
                                               {"folio_reverse", Reason, reverseLines},
                                               {"folio_split", Amount, splitLine},
-                                              {"folio_transfer", Target | Reason | Remark, transferLines}};
+                                              {"folio_transfer", TargetAccount | Reason | Remark, transferLines}};
 
 } // namespace
 
-FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
-                     const Callback<QList<Num>> &done)
+FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
+                                 const Callback<QList<Num>> &done)
     : AbstractWnd(formDefinitions[kind].title)
 {
     const auto &form = formDefinitions[kind];
-    const auto startedAt = newTimestamp();
+    const auto startedAt = createUniqueTimestamp();
     auto *linesLabel = new QLabel;
     auto *code = new SuggestDataInput(transactionCodeListDefinition,
                                       [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
@@ -200,9 +200,10 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
             ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, createServerListSource("descReason")))
             : new QLineEdit;
     const auto entryCode = [=] {
-        return form.rowFlags & Item ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
-                                          .value_or(CodeTransaction())
-                                    : code->selectedItem<CodeTransaction>();
+        return form.rowFlags & Article
+                   ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
+                         .value_or(CodeTransaction())
+                   : code->selectedItem<CodeTransaction>();
     };
     const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.rowFlags & row); }; };
     const auto hasCode = [=] { return !entryCode().code.isEmpty(); };
@@ -217,20 +218,20 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
         {{"article",
           "folio_item",
           article,
-          {.check = required("folio_article_missing", hasCode), .isShown = hasFormRow(Item)}},
+          {.check = required("folio_article_missing", hasCode), .isShown = hasFormRow(Article)}},
          {"quantity",
           "article_num",
           quantity,
-          {.check = required("folio_quantity_missing", hasQuantity), .isShown = hasFormRow(Item)}},
+          {.check = required("folio_quantity_missing", hasQuantity), .isShown = hasFormRow(Article)}},
          {"code",
           "charge_code_colon",
           code,
-          {.check = required("fee_code_not_null", hasCode), .isShown = hasFormRow(Code)}},
+          {.check = required("fee_code_not_null", hasCode), .isShown = hasFormRow(TransactionCode)}},
          {"amount", "money_colon", amount, {.check = required("enter_amount"), .isShown = hasFormRow(Amount)}},
          {"target",
           "folio_target",
           target,
-          {.check = required("folio_target_missing", hasAccount), .isShown = hasFormRow(Target)}},
+          {.check = required("folio_target_missing", hasAccount), .isShown = hasFormRow(TargetAccount)}},
          {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .isShown = hasFormRow(Reason)}},
          {"remark", "remark", new QLineEdit, {.isShown = hasFormRow(Remark)}}});
     if (kind == Adjust)
@@ -241,15 +242,15 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     errorLabel->setWordWrap(true);
     errorLabel->hide();
     const auto send = [=, this] {
-        FolioFormInput entry{entryCode(),
-                             article->selectedItem<CodeArticle>(),
-                             quantity->value(),
-                             amount->value(),
-                             account(),
-                             fields->text("reason"),
-                             fields->text("remark"),
-                             startedAt};
-        if (form.rowFlags & Item)
+        FolioChangeInput entry{entryCode(),
+                               article->selectedItem<CodeArticle>(),
+                               quantity->value(),
+                               amount->value(),
+                               account(),
+                               fields->text("reason"),
+                               fields->text("remark"),
+                               startedAt};
+        if (form.rowFlags & Article)
             entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
         defaultButton()->setEnabled(false);
         form.send(stay, lines, entry,
@@ -270,7 +271,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        if (fault.kind != Fault::NoSession)
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
                                                        FolioRequest::parseIds(folioLineIds(lines).join(u',')));
-                       if (PendingRequest::isAlreadySentDuplicateFault(fault)) {
+                       if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
                            close(false);
                            done({});
                        }

@@ -6,13 +6,13 @@
 
 // The form for all changes of a folio except payments: charges, adjustments, reversals, splits and transfers. A table
 // in the source file defines the fields and the request for each kind of change.
-class FolioForm : public AbstractWnd
+class FolioChangeForm : public AbstractWnd
 {
     Q_OBJECT
 
 public:
     enum Kind { PostCharge, PostArticle, Adjust, Reverse, Split, Transfer };
 
-    FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
-              const Callback<QList<Num>> &done);
+    FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
+                    const Callback<QList<Num>> &done);
 };

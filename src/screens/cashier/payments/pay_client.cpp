@@ -154,7 +154,7 @@ PayClient::PayClient()
     const QList<Action<SaleState>> table{
         {.caption = "sale_new",
          .icon = "add",
-         .keys = Qt::ALT | Qt::Key_N,
+         .shortcut = Qt::ALT | Qt::Key_N,
          .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
          .execute = [this](const SaleState &, const CompletionHandler &) { tryStartNewSale(); }},
         {.caption = "print",
@@ -180,7 +180,7 @@ PayClient::PayClient()
                                                                 settlementNumber(state.selectedSale));
                  return TheAlert::questionWithNames(
                      question,
-                     {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.soldAt},
+                     {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.saleTime},
                                                           {"charge", state.selectedSale.totalPrice().toDouble()}})});
              },
          .execute = [this](const SaleState &state,
@@ -189,7 +189,7 @@ PayClient::PayClient()
          .icon = "shop",
          .isShown =
              [](const SaleState &state) {
-                 return !state.isEnteringSale && Views::hasClient(StaticConst::CLIENT_ARTICLE);
+                 return !state.isEnteringSale && Views::hasScreen(StaticConst::CLIENT_ARTICLE);
              },
          .execute = [](const SaleState &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
         quit};
@@ -286,7 +286,7 @@ QWidget *PayClient::createSaleForm()
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSale);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
-    connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateForPayWay);
+    connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateFieldsForPaymentMethod);
     // The list of articles opens below the lines and their total, and doesn't cover them.
     Column{noMargin,
            Row{noMargin, {outlet, 1}, {sumEditDg, 1}},
@@ -380,8 +380,8 @@ void PayClient::startNewSale()
     sale = {};
     postingStartedAt = {};
     CardPayments::instance()->startNewSale(
-        {this, [this](const CardPayment &latePayment) { handleLatePayment(latePayment); }});
-    shownPayWay.clear();
+        {this, [this](const CardPayment &latePayment) { handlePaymentAfterTimeout(latePayment); }});
+    shownPaymentCode.clear();
     setEnteringSale(true);
     fields->set("taNo", QString());
     fields->set("remark", QString());
@@ -395,13 +395,13 @@ void PayClient::startNewSale()
 }
 
 // Called if a payment or refund succeeds after the form has stopped waiting.
-void PayClient::handleLatePayment(const CardPayment &latePayment)
+void PayClient::handlePaymentAfterTimeout(const CardPayment &latePayment)
 {
     const auto refunded = std::find_if(sale.payments.begin(), sale.payments.end(), [&](const CardPayment &payment) {
         return payment.charged && latePayment.line->pay < Money(0) && payment.line->pay == -latePayment.line->pay;
     });
     if (refunded != sale.payments.end()) {
-        CardPayments::instance()->discardPayments({*refunded, latePayment});
+        CardPayments::instance()->deleteStoredPayments({*refunded, latePayment});
         sale.payments.erase(refunded);
         return showCurrentSale();
     }
@@ -420,7 +420,7 @@ void PayClient::addPayments(const QList<CardPayment> &payments)
     showCurrentSale();
     if (sale.amountDue() == Money(0) && !isPosting)
         return postSale();
-    shownPayWay.clear();
+    shownPaymentCode.clear();
     payment->resetForNewPayment(PaymentForm::Sale, sale.amountDue());
     payment->focusAmountIgnoringEnter();
     TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // the user hasn't seen the remaining amount yet
@@ -517,7 +517,7 @@ void PayClient::showCurrentSale()
         text += "    " + Language::text("settle_owed") + ' ' + sale.amountDue().toString();
     paidLabel->setText(text);
     if (isEnteringSale)
-        payment->setAmount(sale.amountDue());
+        payment->setDueAndEnteredAmount(sale.amountDue());
 }
 
 void PayClient::reloadClosedSales()
@@ -540,10 +540,10 @@ void PayClient::showSelectedSale()
     actions->refresh();
 }
 
-void PayClient::updateForPayWay()
+void PayClient::updateFieldsForPaymentMethod()
 {
     const auto way = payment->paymentCode();
-    if (!isEnteringSale || std::exchange(shownPayWay, way.code) == way.code)
+    if (!isEnteringSale || std::exchange(shownPaymentCode, way.code) == way.code)
         return;
     if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
@@ -602,11 +602,11 @@ void PayClient::payOrPostSale()
                                                           isPosting = false;
                                                           addPayments(payments);
                                                       }};
-    const Callback<> chargePayment{
-        this, [=, this] {
-            if (payment->submitForSale(ArticleSale::salesAccount(), sale.remark, handlePayments, handlePaymentError))
-                isPosting = true;
-        }};
+    const Callback<> chargePayment{this, [=, this] {
+                                       if (payment->submitSalePayment(ArticleSale::salesAccount(), sale.remark,
+                                                                      handlePayments, handlePaymentError))
+                                           isPosting = true;
+                                   }};
     // An earlier sale may have been posted, but this one isn't paid yet.
     const Callback<Fault> showPendingSaleError{this, [this](const Fault &fault) {
                                                    closedSaleList->reload();
@@ -635,21 +635,21 @@ void PayClient::postSale(bool isCancelled)
     };
     const bool isFirstAttempt = !postingStartedAt.isValid();
     if (isFirstAttempt)
-        postingStartedAt = newTimestamp();
+        postingStartedAt = createUniqueTimestamp();
     if (!isFirstAttempt || std::ranges::none_of(sale.payments, isNumbered))
-        return sendSale(isCancelled);
+        return sendPostingRequest(isCancelled);
     // A colleague may have used the displayed number meanwhile.
     const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : sale.payments)
             if (counter && isNumbered(payment))
                 payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
-        sendSale(false);
+        sendPostingRequest(false);
     };
     SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
-                                        {this, [this](const Fault &) { sendSale(false); }});
+                                        {this, [this](const Fault &) { sendPostingRequest(false); }});
 }
 
-void PayClient::sendSale(bool isCancelled)
+void PayClient::sendPostingRequest(bool isCancelled)
 {
     sale.post(postingStartedAt,
               {this,

@@ -34,16 +34,16 @@ private:
     void startNewSale();
     void cancelSale();
     void addPayments(const QList<CardPayment> &payments);
-    void handleLatePayment(const CardPayment &latePayment);
+    void handlePaymentAfterTimeout(const CardPayment &latePayment);
     void addArticle();
     void applyGridEdit(int row, const QByteArray &field);
     void showCurrentSale();
     void reloadClosedSales();
     void showSelectedSale();
-    void updateForPayWay();
+    void updateFieldsForPaymentMethod();
     void payOrPostSale();
     void postSale(bool isCancelled = false);
-    void sendSale(bool isCancelled);
+    void sendPostingRequest(bool isCancelled);
     void printReceipt(const QString &closeId);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
@@ -51,7 +51,7 @@ private:
     bool isPosting = false;
     ArticleSale sale;
     QDateTime postingStartedAt; // timestamp with which the server recognises a repeated request
-    QString shownPayWay;
+    QString shownPaymentCode;
     StaleReplyFilter latestVoucherNumberRequest;
 
     SuggestDataInput *businessPro, *article;

@@ -97,11 +97,11 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     };
     // The server refuses payments while the books are closed. The form checks this before the guest pays.
     const auto amountError = [this](const QVariant &) {
-        if (!(amount() > Money(0) || isFreeSale))
+        if (!(amount() > Money(0) || areAllArticlesFree))
             return QStringLiteral("above_zero");
         if (!areCashierBooksClosed || purpose == Hold)
             return QString();
-        checkCashierBooksOpen(); // they may be open at the next attempt
+        updateCashierBooksStatus(); // they may be open at the next attempt
         return QStringLiteral("books_are_closed");
     };
     QList<FormField> definitions{
@@ -133,7 +133,8 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     setFocusProxy(codeTransactionInput);
     for (auto *previousField : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
         TypeAhead::acceptScannedCodes(phoneCode, previousField);
-    connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::updateForPayWay);
+    connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this,
+            &PaymentForm::updateFieldsForPaymentMethod);
     // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
     connect(monTI, &QLineEdit::textEdited, this, [this] {
         paymentStartedAt = {};
@@ -143,8 +144,8 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
             [this](const CardPayment &card, bool isPosted) {
                 if (!isPosted || !card.line)
                     return;
-                lateCardPayment = *card.line;
-                lateCardPayment.createUser = card.user;
+                cardPaymentPostedSinceSubmit = *card.line;
+                cardPaymentPostedSinceSubmit.createUser = card.user;
             });
 }
 
@@ -175,10 +176,10 @@ static int defaultReceiptCount()
 void PaymentForm::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
-    checkCashierBooksOpen();
+    updateCashierBooksStatus();
 }
 
-void PaymentForm::checkCashierBooksOpen()
+void PaymentForm::updateCashierBooksStatus()
 {
     ensureCashierBooksOpen({this, [this] { areCashierBooksClosed = false; }},
                            {this, [this](const QString &) { areCashierBooksClosed = true; }});
@@ -190,13 +191,13 @@ void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QSt
     paymentStartedAt = {};
     isRefund = amount < Money(0); // offers the codes for refunds
     fields->show(QVariantMap{{"copies", defaultReceiptCount()}});
-    setAmount(amount);
+    setDueAndEnteredAmount(amount);
     codeTransactionInput->setSuggestedRecords(availablePayWays());
     const bool canUseWay = !way.isEmpty() && !(isRefund && ScanPayUtils::isScanPay(way));
     codeTransactionInput->setText(canUseWay ? way : defaultPayWay());
     if (paymentCode().code.isEmpty()) // not available in this form
         codeTransactionInput->setText({});
-    updateForPayWay();
+    updateFieldsForPaymentMethod();
 }
 
 QString PaymentForm::defaultPayWay() const
@@ -214,7 +215,7 @@ void PaymentForm::setPaidBeforeArrival(bool beforeArrival)
     isBeforeArrival = beforeArrival;
     if (isDefaultWay && codeTransactionInput->text() != defaultPayWay()) {
         codeTransactionInput->setText(defaultPayWay());
-        updateForPayWay();
+        updateFieldsForPaymentMethod();
     }
 }
 
@@ -263,11 +264,11 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 void PaymentForm::storeDueAmount(Money amount)
 {
     isRefund = amount < Money(0);
-    isFreeSale = purpose == Sale && amount == Money(0);
+    areAllArticlesFree = purpose == Sale && amount == Money(0);
     dueAmount = Money::ofCents(std::abs(amount.cents()));
 }
 
-void PaymentForm::setAmount(Money amount)
+void PaymentForm::setDueAndEnteredAmount(Money amount)
 {
     storeDueAmount(amount);
     fields->set("amount", dueAmount.toDouble());
@@ -285,7 +286,7 @@ void PaymentForm::resetForRetry(Money amount)
 {
     paymentStartedAt = {};
     fields->set("phoneCode", {}); // valid for one payment only
-    setAmount(amount);
+    setDueAndEnteredAmount(amount);
 }
 
 void PaymentForm::selectMemberCard(const QVariant &card)
@@ -349,7 +350,7 @@ bool PaymentForm::isMemberPayment() const
            (purpose != Sale || paymentKind() != PaymentKind::OtherVendorStoredValue);
 }
 
-void PaymentForm::updateForPayWay()
+void PaymentForm::updateFieldsForPaymentMethod()
 {
     memberCardInput->clear();
     memberCardInput->purpose = paymentKind() == PaymentKind::Points ? "point" : "account";
@@ -409,7 +410,7 @@ Deposits::PaymentInput PaymentForm::enteredPayment() const
         .bank = fields->text("bank"),
         .remark = fields->text("remark"),
         .taNo = isLocked(fields->control("taNo")) ? QString() : fields->text("taNo"),
-        .entryStartedAt = paymentStartedAt.isValid() ? paymentStartedAt : newTimestamp(),
+        .entryStartedAt = paymentStartedAt.isValid() ? paymentStartedAt : createUniqueTimestamp(),
         .memberCardNumber = card.cardNo,
         .memberCardId = card.id,
         .payerAccountNumber = fields->text("payer"),
@@ -462,7 +463,7 @@ void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed
     isMemberPayment() ? verifyCardHolder(memberCardInput->member(), paymentKind(), amount, proceed) : proceed();
 }
 
-void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
+void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
 {
     if (!(amount() > Money(0)))
         return done(true, {});
@@ -496,7 +497,7 @@ void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, Q
     notifyUser(Language::text("police_deposit_failed"));
 }
 
-QVariant PaymentForm::failedPaymentValues() const
+QVariant PaymentForm::failedPaymentFieldValues() const
 {
     if (mayStillSucceed)
         return {};
@@ -506,7 +507,7 @@ QVariant PaymentForm::failedPaymentValues() const
     return QVariantMap{{"deposit", values}};
 }
 
-void PaymentForm::restoreFailedPayment(const QVariantMap &values)
+void PaymentForm::restoreFailedPaymentFields(const QVariantMap &values)
 {
     setHoldSelected(values["isHold"].toBool());
     resetForNewPayment(purpose, values["amount"].toDouble(), values["way"].toString());
@@ -518,20 +519,21 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
 {
     const auto payment = this->enteredPayment();
     mayStillSucceed = false;
-    lateCardPayment = {};
+    cardPaymentPostedSinceSubmit = {};
     if (!validate())
         return false;
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
-        if (!lateCardPayment.id.isSet())
+        if (!cardPaymentPostedSinceSubmit.id.isSet())
             return answers.onFailed(error);
         auto fault = Fault::businessFault(error);
         const bool isSamePayment =
-            isByCard && lateCardPayment.accnt == stay.masterBase.id && lateCardPayment.pay == sum &&
-            lateCardPayment.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
-        fault.extendedData = {{"arrived", lateCardPayment.id.toDouble()}, {"isTypedAgain", isSamePayment}};
+            isByCard && cardPaymentPostedSinceSubmit.accnt == stay.masterBase.id &&
+            cardPaymentPostedSinceSubmit.pay == sum &&
+            cardPaymentPostedSinceSubmit.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
+        fault.extendedData = {{"arrived", cardPaymentPostedSinceSubmit.id.toDouble()}, {"isTypedAgain", isSamePayment}};
         handleEarlierPaymentFault(fault, answers, guestName);
     };
     // Delayed, because the caller must first receive the result of this function.
@@ -612,7 +614,7 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
         this, [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
             mayStillSucceed = PendingRequest::isPendingFault(fault);
             isBlockedByEarlierPayment =
-                PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicateFault(fault);
+                PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicateOfEarlierRequest(fault);
             if (fault.kind == Fault::Business)
                 paymentStartedAt = {}; // the next submit is a new payment
             // The lock window shows a lost session already.
@@ -628,14 +630,14 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
 void PaymentForm::handleEarlierPaymentFault(const Fault &earlier, const Callbacks &answers, const QString &guestName)
 {
     showPaymentFault(earlier, guestName);
-    if (PendingRequest::isAlreadySentDuplicateFault(earlier))
+    if (PendingRequest::isDuplicateOfProcessedRequest(earlier))
         answers.onPaid({earlier.extendedData["arrived"].toDouble()});
     else
         answers.onFailed(earlier.isUserInformed ? earlier.faultString : QString());
 }
 
-bool PaymentForm::submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
-                                const Callback<QString> &failed)
+bool PaymentForm::submitSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
+                                    const Callback<QString> &failed)
 {
     auto payment = this->enteredPayment();
     if (!validate())

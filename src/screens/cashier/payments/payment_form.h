@@ -45,7 +45,7 @@ public:
     void resetForNewPayment(Purpose newPurpose, Money amount = 0, const QString &way = {});
     Money amount() const;
     // Changes the amount and keeps the payment method.
-    void setAmount(Money amount);
+    void setDueAndEnteredAmount(Money amount);
     // Changes the due amount. If the user has entered a partial amount, the field keeps it.
     void setDueAmount(Money amount);
     // Changes the amount after a failed payment. The next submit is a new payment.
@@ -81,16 +81,16 @@ public:
     void validateAndConfirm(const FMasterDto &stay, const Callback<> &proceed);
     // Submits the deposit during a check-in. If the payment fails, the guest remains checked in. Prints the receipt or
     // shows an error. `done` receives whether the payment has succeeded, and its folio lines.
-    void submitAtCheckIn(const FMasterDto &stay, const Callback<bool, QList<Num>> &done);
+    void submitCheckInDeposit(const FMasterDto &stay, const Callback<bool, QList<Num>> &done);
     // Returns the entered values of a failed payment as a map {"deposit": values}. The check-in passes it on to the
-    // deposit step, which calls restoreFailedPayment(). Returns nothing while the payment may still succeed.
-    QVariant failedPaymentValues() const;
-    void restoreFailedPayment(const QVariantMap &values);
+    // deposit step, which calls restoreFailedPaymentFields(). Returns nothing while the payment may still succeed.
+    QVariant failedPaymentFieldValues() const;
+    void restoreFailedPaymentFields(const QVariantMap &values);
     // Submits the payment for a sale. Cards are charged immediately; other payments are posted later, together with the
     // sale. The holder of a member card is verified first. Returns true if neither callback was called yet, because the
     // terminal is still working.
-    bool submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
-                       const Callback<QString> &failed);
+    bool submitSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
+                           const Callback<QString> &failed);
     // Returns the balance of the member card as text for an error message, if the card holds less than the amount that
     // was sent last. The guest can then pay a part with it. Otherwise returns an empty text.
     QString insufficientCardBalanceText() const;
@@ -113,7 +113,7 @@ protected:
 
 private:
     void storeDueAmount(Money amount);
-    void checkCashierBooksOpen();
+    void updateCashierBooksStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
@@ -124,7 +124,7 @@ private:
     bool isUnusualAmount(const FMasterDto &stay) const;
     void confirmAmount(const FMasterDto &stay, const Callback<> &proceed);
     void verifyMemberCardHolder(Money amount, const Callback<> &proceed);
-    void updateForPayWay();
+    void updateFieldsForPaymentMethod();
     void suggestCompanyAsPayer();
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
     void showNextVoucherNumber();
@@ -140,11 +140,11 @@ private:
     Purpose purpose = Deposit;
     bool isBeforeArrival = false;
     bool isRefund = false;
-    bool isFreeSale = false; // all articles of the sale are free
+    bool areAllArticlesFree = false; // all articles of the sale are free
     Money lastSubmittedAmount = 0, dueAmount = 0;
     bool mayStillSucceed = false;
     bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
-    Account lateCardPayment;                // a card payment that was posted after the form was sent
+    Account cardPaymentPostedSinceSubmit;   // a card payment that was posted after the form was sent
     bool areCashierBooksClosed = false;
     QDateTime paymentStartedAt;
     ButtonBar *payGroup = nullptr;

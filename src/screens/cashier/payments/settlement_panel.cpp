@@ -32,7 +32,7 @@ static std::optional<FMasterDto> findLineOwner(const SettlementPanel::Bill &bill
     const auto accnt = bill.lines.value(0).accnt;
     const bool isSingleAccount =
         std::ranges::all_of(bill.lines, [&](const Account &line) { return line.accnt == accnt; });
-    return isSingleAccount && !bill.lines.isEmpty() ? ShownFolio{bill.stay}.findGuest(accnt) : std::nullopt;
+    return isSingleAccount && !bill.lines.isEmpty() ? ShownFolio{bill.stay}.findGuestByAccount(accnt) : std::nullopt;
 }
 
 static bool hasArrived(const MasterBase &stay) { return occupiesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
@@ -50,7 +50,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     , onSettled(settled)
     , onPaid(paid)
     , lineOwner(findLineOwner(bill))
-    , roomSelection(new QWidget)
+    , roomSelectionWidget(new QWidget)
     , charge(new TextLabel("charge_label"))
     , pay(new TextLabel("pay_label"))
     , owedLabel(new TextLabel("settle_owed"))
@@ -58,11 +58,11 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     , payment(new PaymentForm)
     , printBillCheckBox(new QCheckBox)
     , okBtn(new QPushButton)
-    , cancelBtn(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
+    , cancelBtn(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     for (const auto &line : bill.lines)
         settledLineIds += line.id;
-    auto *column = new QVBoxLayout(roomSelection);
+    auto *column = new QVBoxLayout(roomSelectionWidget);
     column->setContentsMargins(0, 0, 0, 0);
     if (lineOwner)
         column->addWidget(new QLabel(lineOwner->roomAndGuestName()));
@@ -102,7 +102,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printBillSettingKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
-    connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::submit);
+    connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::submitPaymentOrSettle);
     Row sums{charge, pay, owedLabel, stretch, printBillCheckBox};
     sums->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owedLabel}) {
@@ -113,11 +113,12 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         sum->hide(); // until the server has returned the totals
     }
     // This order makes Enter move from the payment to the button.
-    Column{roomSelection, sums, payment, noteLabel, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
+    Column{roomSelectionWidget, sums, payment, noteLabel, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
     printBillCheckBox->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
-    connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this, &SettlementPanel::handleLatePayment);
+    connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
+            &SettlementPanel::handlePaymentAfterTimeout);
     setText(okBtn, "settle_take");
     payment->setEnabled(false);
     showNote(Language::text("settle_asking"));
@@ -125,7 +126,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     fetchBalance();
 }
 
-void SettlementPanel::handleLatePayment(const CardPayment &late)
+void SettlementPanel::handlePaymentAfterTimeout(const CardPayment &late)
 {
     if (!cancelBtn->isEnabled())
         return;
@@ -137,7 +138,7 @@ void SettlementPanel::handleLatePayment(const CardPayment &late)
 FolioRequest SettlementPanel::createFolioRequest() const
 {
     FolioRequest request;
-    request.lines = settledLineIds;
+    request.lineIds = settledLineIds;
     for (int i = 0; i < bill.rooms.size(); ++i)
         if (roomCheckBoxes.isEmpty() || roomCheckBoxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
@@ -174,7 +175,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
         payment->setEnabled(false);
         setText(okBtn, "underway_look");
         okBtn->setEnabled(true);
-        if (!roomSelection->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
+        if (!roomSelectionWidget->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
             okBtn->setFocus(Qt::TabFocusReason);
     };
     const auto failed = [=, this](const Fault &fault) {
@@ -202,7 +203,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
             return fetchTotals();
         const auto handleSettlement = [=, this](const std::optional<Num> &number) {
             if (number)
-                return finishSettlement(*number);
+                return closeAfterSettlement(*number);
             isOutcomeUnknown = true; // the folio is loaded again
             showFailure(Language::text("settle_lines_gone"));
         };
@@ -266,7 +267,7 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
 static bool hasUnchargedNights(const ShownFolio &view, const QList<Num> &rooms)
 {
     return std::ranges::any_of(view.accountsInRooms(rooms), [&](Num accnt) {
-        const auto guest = view.findGuest(accnt);
+        const auto guest = view.findGuestByAccount(accnt);
         return guest && guest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT && !guest->isDayuse() &&
                guest->masterBase.dep.date() > DateUtils::serverTime().date();
     });
@@ -295,10 +296,10 @@ void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &
     const auto fetchQuestions = [=] {
         AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, showQuestions});
     };
-    FolioChanges::ensureNoPendingChanges(view.accountsInRooms(rooms), {login, fetchQuestions}, showFault(login));
+    FolioChanges::ensureNoPendingAccountChanges(view.accountsInRooms(rooms), {login, fetchQuestions}, showFault(login));
 }
 
-void SettlementPanel::submit()
+void SettlementPanel::submitPaymentOrSettle()
 {
     if (!balance)
         return fetchBalance();
@@ -306,7 +307,7 @@ void SettlementPanel::submit()
         bill.canSelectRooms && accountsConfirmedForCheckOut != accounts) {
         const CompletionHandler confirmed{this, [=, this] {
                                               accountsConfirmedForCheckOut = accounts;
-                                              submit();
+                                              submitPaymentOrSettle();
                                           }};
         return confirmCheckOut({bill.stay}, accounts, confirmed, deselectedRoomPaymentsText());
     }
@@ -367,7 +368,7 @@ QList<Num> SettlementPanel::departingAccounts() const
 // second payment would be requested.
 void SettlementPanel::setPaymentInProgress(bool isInProgress)
 {
-    for (auto *widget : std::initializer_list<QWidget *>{roomSelection, payment, cancelBtn})
+    for (auto *widget : std::initializer_list<QWidget *>{roomSelectionWidget, payment, cancelBtn})
         widget->setEnabled(!isInProgress);
 }
 
@@ -402,7 +403,7 @@ void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
     setPaymentInProgress(true); // prevents another payment and a second settlement
-    const Callback<Num> done{this, [this](Num number) { finishSettlement(number); }};
+    const Callback<Num> done{this, [this](Num number) { closeAfterSettlement(number); }};
     const Callback<Fault> failed{this, [this](const Fault &fault) {
                                      lastPaidAmount = {}; // prevents an automatic retry
                                      isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
@@ -430,7 +431,7 @@ void SettlementPanel::settle()
     CardEntry::ensureNoPaymentPending(selectedGuestAccounts(), {this, sendSettlement}, handlePending);
 }
 
-void SettlementPanel::finishSettlement(Num number)
+void SettlementPanel::closeAfterSettlement(Num number)
 {
     CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), number, settledLineIds);
     const auto settled = this->onSettled;

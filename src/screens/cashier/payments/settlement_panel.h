@@ -51,11 +51,11 @@ private:
     QList<Num> departingAccounts() const;
     void fetchBalance(const std::function<void()> &proceed = {});
     void showBalance(const QString &sums, const std::function<void()> &proceed);
-    void submit();
+    void submitPaymentOrSettle();
     void setPaymentInProgress(bool isInProgress);
     void settle();
-    void finishSettlement(Num number);
-    void handleLatePayment(const CardPayment &late);
+    void closeAfterSettlement(Num number);
+    void handlePaymentAfterTimeout(const CardPayment &late);
     QString deselectedRoomPaymentsText() const;
     void showNote(const QString &text);
 
@@ -66,7 +66,7 @@ private:
     QList<Num> settledLineIds;
     QList<Num>
         accountsConfirmedForCheckOut; // accounts for which the check-out was confirmed, if the user can select rooms
-    QWidget *roomSelection;
+    QWidget *roomSelectionWidget;
     QList<QCheckBox *> roomCheckBoxes;
     TextLabel *charge, *pay, *owedLabel;
     QLabel *noteLabel;

@@ -40,16 +40,17 @@ QVariant entryMonthText(const QVariant &row)
                                          : month.toString("yyyy-MM");
 }
 
-const QList<GridColumn> openEntryColumns{{"", "", 34, GridColumn::SelectionCheckBox},
-                                         {"bizDate", "biz_date", 90, GridColumn::Text, isoDateFormat},
-                                         {"rmno", "room_no", 60},
-                                         {"guestName", "guest_name", 120},
-                                         {"taDescript|taDescriptEn", "descript", 130},
-                                         createSumColumn("charge_label", &ArAccount::chargedAmount),
-                                         createSumColumn("pay_label", &ArAccount::paidAmount),
-                                         createSumColumn("balance", &ArAccount::openAmount),
-                                         {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
-                                         {.field = "taRemark", .title = "remark", .width = 120, .text = displayRemark}};
+const QList<GridColumn> openEntryColumns{
+    {"", "", 34, GridColumn::SelectionCheckBox},
+    {"bizDate", "biz_date", 90, GridColumn::Text, isoDateFormat},
+    {"rmno", "room_no", 60},
+    {"guestName", "guest_name", 120},
+    {"taDescript|taDescriptEn", "descript", 130},
+    createSumColumn("charge_label", &ArAccount::chargedAmount),
+    createSumColumn("pay_label", &ArAccount::paidAmount),
+    createSumColumn("balance", &ArAccount::openAmount),
+    {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
+    {.field = "taRemark", .title = "remark", .width = 120, .text = reasonAndRemarkText}};
 const QList<GridColumn> folioLineColumns{{"number", "account_num_gridColumn", 60},
                                          {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                          {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
@@ -61,10 +62,10 @@ const QList<GridColumn> folioLineColumns{{"number", "account_num_gridColumn", 60
                                          createSumColumn("charge_label", &ArAccount::chargedAmount),
                                          createSumColumn("pay_label", &ArAccount::paidAmount),
                                          createSumColumn("balance", &ArAccount::openAmount)};
-const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = entryMonthText},
-                                     amountColumn("charge", "charge_label", 120),
-                                     amountColumn("pay", "pay_label", 120),
-                                     amountColumn("balance", "ar_owed", 120)};
+const QList<GridColumn> monthlyTotalColumns{{.title = "month", .width = 120, .text = entryMonthText},
+                                            amountColumn("charge", "charge_label", 120),
+                                            amountColumn("pay", "pay_label", 120),
+                                            amountColumn("balance", "ar_owed", 120)};
 
 } // namespace
 
@@ -89,7 +90,7 @@ ArAccountClient::ArAccountClient()
     });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
     connect(typeBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
-    connect(dg, &Grid::rowsSelected, this, &ArAccountClient::updateSelectedEntries);
+    connect(dg, &Grid::rowsSelected, this, &ArAccountClient::handleEntrySelectionChange);
     connect(actions, &ActionList::actionFinished, this, [this] {
         refresh();
         OCContainer::containerOf(dg)->focusIgnoringEnter(dg); // a late key press must not run an action
@@ -107,7 +108,7 @@ ArAccountClient::ArAccountClient()
 QWidget *ArAccountClient::createEntriesPage()
 {
     auto *page = new OCContainer;
-    connect(dg, &Grid::rowPicked, this, [this](const QVariant &row) {
+    connect(dg, &Grid::rowActivated, this, [this](const QVariant &row) {
         // The selection may have changed since the user pressed Enter.
         if (!displayedAccount.onlyOpenEntries || displayedAccount.selectedEntries.size() != 1)
             return;
@@ -117,7 +118,7 @@ QWidget *ArAccountClient::createEntriesPage()
         (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
                         [originalRemark](const ArAccount &typed, const CompletionHandler &saved) {
                             ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
-                                                               originalRemark.withEditedText(typed.taRemark), saved);
+                                                               originalRemark.fullTextAfterEdit(typed.taRemark), saved);
                         }))
             ->open(CompletionHandler(
                 this, [this] { loadEntries(); }, [this](const Fault &) { loadEntries(); }));
@@ -150,7 +151,7 @@ void ArAccountClient::opened()
         refresh();
     });
     EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
-                         [this](const EntryFilter &filter) { selectMatchingEntries(filter); });
+                         [this](const EntryFilter &filter) { selectEntriesByFilter(filter); });
     tabs->open(0);
     loadEntries();
     dg->setFocus();
@@ -208,9 +209,9 @@ void ArAccountClient::loadEntries()
     if (std::exchange(currentEntryView, selectedView) != selectedView) {
         dg->setRows(QVariantList()); // the previous rows don't fit the new columns
         dg->setColumns(selectedView == Entries         ? openEntryColumns
-                       : selectedView == MonthlyTotals ? monthColumns
+                       : selectedView == MonthlyTotals ? monthlyTotalColumns
                                                        : folioLineColumns);
-        updateSelectedEntries();
+        handleEntrySelectionChange();
     }
     actions->refresh();
     if (id.isEmpty())
@@ -223,7 +224,7 @@ void ArAccountClient::loadEntries()
                        })});
     const auto showRows = [this](const auto &rows) {
         dg->setRows(rows);
-        updateSelectedEntries();
+        handleEntrySelectionChange();
     };
     if (selectedView == MonthlyTotals)
         ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntriesRequest(showRows)});
@@ -245,11 +246,11 @@ void ArAccountClient::showOpenEntries(const QList<ArAccount> &openEntries)
     displayedAccount.entries = openEntries;
     if (displayedAccount.onlyOpenEntries)
         dg->setRows(openEntries);
-    updateSelectedEntries();
+    handleEntrySelectionChange();
     accountSummary->showAccount(displayedAccount);
 }
 
-void ArAccountClient::updateSelectedEntries()
+void ArAccountClient::handleEntrySelectionChange()
 {
     displayedAccount.selectedEntries =
         typeBtnBar->selectedIndex() == MonthlyTotals ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
@@ -273,13 +274,14 @@ void ArAccountClient::showSelectionTotals()
             .join(QStringLiteral("   ")));
 }
 
-void ArAccountClient::selectMatchingEntries(const EntryFilter &filter)
+void ArAccountClient::selectEntriesByFilter(const EntryFilter &filter)
 {
     if (!displayedAccount.onlyOpenEntries || displayedAccount.entries.isEmpty())
         return;
     QSet<QString> matchingIds;
     for (const auto &entry : filter.filterEntries(displayedAccount.entries))
         matchingIds << entry.id.toString();
-    dg->selectWhere([&](const QVariant &row) { return matchingIds.contains(toRecord<ArAccount>(row).id.toString()); });
-    updateSelectedEntries();
+    dg->selectMatchingRows(
+        [&](const QVariant &row) { return matchingIds.contains(toRecord<ArAccount>(row).id.toString()); });
+    handleEntrySelectionChange();
 }

@@ -33,9 +33,9 @@ private:
     void loadAccount(const QString &id);
     void loadEntries();
     void clearEntries();
-    void updateSelectedEntries();
+    void handleEntrySelectionChange();
     void showSelectionTotals();
-    void selectMatchingEntries(const EntryFilter &filter);
+    void selectEntriesByFilter(const EntryFilter &filter);
 
     ShownReceivable displayedAccount;
     EntryView currentEntryView = Nothing;

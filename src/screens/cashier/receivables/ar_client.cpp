@@ -14,12 +14,12 @@
 
 namespace {
 
-Money accountAmount(const QVariant &account, const char *field) { return value(account, field).toDouble(); }
+Money accountFieldAsMoney(const QVariant &account, const char *field) { return value(account, field).toDouble(); }
 
-QVariant creditLimitAndRemark(const QVariant &account)
+QVariant creditLimitAndRemarkText(const QVariant &account)
 {
     const auto remark = value(account, "remark").toString();
-    const auto limit = Language::text("credit_colon") + accountAmount(account, "credit").toString();
+    const auto limit = Language::text("credit_colon") + accountFieldAsMoney(account, "credit").toString();
     return remark.isEmpty() ? limit : limit + ';' + remark;
 }
 
@@ -54,7 +54,7 @@ ArClient::ArClient()
                        {.field = "remark",
                         .title = "remark_gridColumn_vy_ar_manage",
                         .width = 260,
-                        .text = creditLimitAndRemark}},
+                        .text = creditLimitAndRemarkText}},
            .search = {{"ar_client_name", new QLineEdit,
                        LanguageUtil::isChinese() ? "b.name LIKE %?%" : "b.name LIKE %?% OR b.name2 LIKE %?%"},
                       {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
@@ -62,9 +62,10 @@ ArClient::ArClient()
                       {"sales_man",
                        new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
                        "t.salesman = ?"}},
-           .arrangeRows = [this](const QVariantList &accounts) { return filterAccounts(accounts); },
+           .filterOrSortRows = [this](const QVariantList &accounts) { return filterByCategoryAndState(accounts); },
            .rowCountTextKey = "ar_accounts_counted",
-           .summaries = {sumOf("balance", [](const QVariant &account) { return accountAmount(account, "balance"); })}}))
+           .summaries = {createSumSummary(
+               "balance", [](const QVariant &account) { return accountFieldAsMoney(account, "balance"); })}}))
     , form(new ReceivableAccountForm(this,
                                      {{.caption = "ar_open",
                                        .icon = "bill",
@@ -79,11 +80,11 @@ ArClient::ArClient()
     form->bindToList(list);
     // Highlights accounts above their credit limit.
     list->grid->setRowColour([](const QVariant &account, const QColor &defaultColour) {
-        const auto excess =
-            ArAccountDto::amountOverLimit(accountAmount(account, "balance"), accountAmount(account, "credit"));
+        const auto excess = ArAccountDto::amountOverLimit(accountFieldAsMoney(account, "balance"),
+                                                          accountFieldAsMoney(account, "credit"));
         return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
     });
-    connect(list->grid, &Grid::rowPicked, form, [this] { form->run("ar_open"); });
+    connect(list->grid, &Grid::rowActivated, form, [this] { form->run("ar_open"); });
     connect(category, &ButtonBar::changed, list, &ListView::updateVisibleRows);
     connect(state, &ButtonBar::changed, list, &ListView::updateVisibleRows);
     // Hides the list while a record is edited, to make room for the form.
@@ -115,7 +116,7 @@ void ArClient::loadCategories()
     category->setSelectedIndex(int(std::max<qsizetype>(0, categoryCodes.indexOf(selectedCategory))));
 }
 
-QVariantList ArClient::filterAccounts(QVariantList accounts) const
+QVariantList ArClient::filterByCategoryAndState(QVariantList accounts) const
 {
     const auto selectedCategory = categoryCodes.value(category->selectedIndex());
     const bool showsActiveAccounts = state->selectedIndex() == 0;

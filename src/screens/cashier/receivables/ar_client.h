@@ -17,7 +17,7 @@ public:
     void refresh() override;
 
 private:
-    QVariantList filterAccounts(QVariantList accounts) const;
+    QVariantList filterByCategoryAndState(QVariantList accounts) const;
     void loadCategories();
 
     QStringList categoryCodes; // the first one means all categories

@@ -23,7 +23,7 @@ QString entrySummaryText(const ArAccount &entry)
                        entry.guestName,
                        localizedValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
                        amount.toString(),
-                       displayRemark(QVariant::fromValue(entry))}
+                       reasonAndRemarkText(QVariant::fromValue(entry))}
         .filter(QRegularExpression(QStringLiteral(".")))
         .join(QStringLiteral("  ·  "));
 }
@@ -53,8 +53,8 @@ AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title,
 
 QPushButton *createPrintBillButton(const ArAccount &entry, QWidget *window)
 {
-    return pushButton("ar_guest_bill", window,
-                      [entry] { printSettlementBill(entry.transAccnt.toDouble(), entry.closeId.toDouble()); });
+    return createPushButton("ar_guest_bill", window,
+                            [entry] { printSettlementBill(entry.transAccnt.toDouble(), entry.closeId.toDouble()); });
 }
 
 } // namespace
@@ -95,7 +95,7 @@ QList<GridColumn> chargePaymentPairColumns()
              }}};
 }
 
-void showReceivableEntry(const ArAccount &entry)
+void showReceivableEntryDetails(const ArAccount &entry)
 {
     Column content{};
     auto *window = createEntryDetailsWindow(entry, "ar_behind_entry", content);
@@ -115,13 +115,13 @@ void showReceivableEntry(const ArAccount &entry)
     if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
         buttons->addWidget(createPrintBillButton(entry, window));
     buttons->addStretch();
-    buttons->addWidget(pushButton("close_label", window, [window] { window->close(false); }));
+    buttons->addWidget(createPushButton("close_label", window, [window] { window->close(false); }));
     content->addLayout(buttons);
     content.attachTo(window->content());
     window->open();
 }
 
-void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited)
+void openEntryAuditWindow(const ArAccount &entry, const CompletionHandler &audited)
 {
     Column content{};
     auto *window = createEntryDetailsWindow(entry, "shenhe_lable", content);
@@ -136,7 +136,7 @@ void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited)
         };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        originalRemark.withEditedText(remark->text()),
+                                        originalRemark.fullTextAfterEdit(remark->text()),
                                         {window,
                                          [=] {
                                              window->close(false);
@@ -157,7 +157,7 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
     const auto fetchLinkedAccounts = [id = account.id](const ListQuery &, const ListCallback &show) {
         ArAccountFacade::findArByArid(id, "0",
                                       {UserManager::sessionContext(), [show](const QList<ArAccountDto> &found) {
-                                           if (found.isEmpty() || !found.first().isLinked())
+                                           if (found.isEmpty() || !found.first().hasLinkedAccounts())
                                                return show(QVariantList());
                                            ArAccountFacade::findArByArid("0", found.first().linkId, show);
                                        }});

@@ -7,9 +7,9 @@
 
 // Shows where an entry comes from, such as a guest's folio or the bill of an outlet. Also lists the entry's write-offs,
 // which assign payments to the charges that they cover.
-void showReceivableEntry(const ArAccount &entry);
-// Like showReceivableEntry(), with a button that marks the entry as audited.
-void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited);
+void showReceivableEntryDetails(const ArAccount &entry);
+// Like showReceivableEntryDetails(), with a button that marks the entry as audited.
+void openEntryAuditWindow(const ArAccount &entry, const CompletionHandler &audited);
 
 // Lists charges with the payments that cover them. `example` selects the pairs of one write-off or of one entry.
 void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show);

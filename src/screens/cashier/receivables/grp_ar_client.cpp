@@ -27,10 +27,10 @@ QVariant accountStateText(const QVariant &account)
 
 QVariant entryRemarkText(const QVariant &entry)
 {
-    return displayRemark(QVariantMap{{"taRemark", value(entry, "ta_remark")}});
+    return reasonAndRemarkText(QVariantMap{{"taRemark", value(entry, "ta_remark")}});
 }
 
-void showAccountEntries(const QVariant &account)
+void openAccountEntriesWindow(const QVariant &account)
 {
     auto *window = new AbstractWnd("details");
     auto *list =
@@ -82,7 +82,7 @@ GrpArClient::GrpArClient()
         {{.caption = "details",
           .icon = "bill",
           .isEnabled = [](const QVariant &row) { return row.isValid(); },
-          .execute = [](const QVariant &row, const CompletionHandler &) { showAccountEntries(row); }},
+          .execute = [](const QVariant &row, const CompletionHandler &) { openAccountEntriesWindow(row); }},
          createReturnHomeAction()},
         "details");
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);

@@ -83,7 +83,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                 {"arr", "ar_client_date_begin", new DateField},
                 {"dep", "ar_client_date_end", new DateField,
                  FieldRules{.check = [this](const QVariant &end) { return validateEndDate(end); },
-                            .rangeBegin = {"arr", "cm_rate_code_date_error"}}},
+                            .rangeStartField = {"arr", "cm_rate_code_date_error"}}},
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
                  new SuggestDataInput(profileListDefinition,
@@ -107,11 +107,11 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                  new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                 {"language", "language", new CodeBaseInput("language")},
                 {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-           .newRecord = isBesideList ? std::function([this] {
-               entryStartedAt = newTimestamp();
+           .createRecord = isBesideList ? std::function([this] {
+               entryStartedAt = createUniqueTimestamp();
                return ArAccountDto::createDefault();
            })
-                                     : nullptr,
+                                        : nullptr,
            .addPermission = "ar!new!master",
            .editPermission = "ar!update!master",
            .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },

@@ -72,7 +72,7 @@ struct LinkedAccountSelectionPanel : DialogWithResult<QString>
         list->setFixedSize(Theme::size(480), Theme::size(200));
         list->setRows(accounts);
         list->select(selectedAccount);
-        connect(list, &Grid::rowPicked, this,
+        connect(list, &Grid::rowActivated, this,
                 [this](const QVariant &account) { closeWithResult(value(account, "id").toString()); });
         Column{list}.attachTo(content());
     }
@@ -103,12 +103,12 @@ ReceivableAccountSummary::ReceivableAccountSummary()
     setStyleClass(valueLabels[0], "title");
     setStyleClass(linkedAccountsButton, "link");
     linkedAccountsButton->hide();
-    callOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });
+    callNowAndOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });
     connect(linkedAccountsButton, &QPushButton::clicked, this, [this] {
         (new LinkedAccountSelectionPanel(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
             ->open(linkedAccountsButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
     });
-    auto *btnClose = pushButton("close_label", this, [this] { Q_EMIT closePressed(); });
+    auto *btnClose = createPushButton("close_label", this, [this] { Q_EMIT closePressed(); });
     Column{Row{noMargin, name, state, stretch, linkedAccountsButton, btnClose}, grid}.attachTo(this);
 }
 
@@ -126,7 +126,7 @@ void ReceivableAccountSummary::fetchLinkedAccounts(const ArAccountDto &account)
 {
     latestLinkedAccountsRequest.discardPending();
     setLinkedAccounts({});
-    if (!account.isLinked())
+    if (!account.hasLinkedAccounts())
         return;
     shownAccountId = account.id;
     const IgnoreFailuresScope backgroundCallScope;

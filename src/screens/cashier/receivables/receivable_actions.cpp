@@ -33,16 +33,16 @@
 
 namespace {
 
-using ReceivableView = ShownReceivable;
+using ReceivableViewState = ShownReceivable;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-bool isAccountActive(const ReceivableView &view) { return view.isActive(); }
+bool isAccountActive(const ReceivableViewState &view) { return view.isActive(); }
 // Entries can't be changed while the list also contains settled entries.
-bool canChangeShownEntries(const ReceivableView &view) { return view.isActive() && view.onlyOpenEntries; }
+bool canChangeShownEntries(const ReceivableViewState &view) { return view.isActive() && view.onlyOpenEntries; }
 // While the list is loading, the selected entries may be outdated.
-bool canChangeLoadedEntries(const ReceivableView &view) { return canChangeShownEntries(view) && view.isLoaded; }
-bool hasSelectedEntries(const ReceivableView &view) { return !view.selectedEntries.isEmpty(); }
+bool canChangeLoadedEntries(const ReceivableViewState &view) { return canChangeShownEntries(view) && view.isLoaded; }
+bool hasSelectedEntries(const ReceivableViewState &view) { return !view.selectedEntries.isEmpty(); }
 
 // Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
 // can't be refunded here.
@@ -62,7 +62,7 @@ SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, bool wi
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
 // payments, these are refunded first.
-void processTerminalPayment(const ReceivableView &view, const ArAccount &entry, const CompletionHandler &posted)
+void processTerminalPayment(const ReceivableViewState &view, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
     QList<Num> selectedIds;
@@ -84,16 +84,16 @@ void processTerminalPayment(const ReceivableView &view, const ArAccount &entry, 
 }
 
 // Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-std::function<void(const ReceivableView &, const CompletionHandler &)> createPostingHandler(bool isCorrection)
+std::function<void(const ReceivableViewState &, const CompletionHandler &)> createPostingHandler(bool isCorrection)
 {
-    return [isCorrection](const ReceivableView &view, const CompletionHandler &done) {
+    return [isCorrection](const ReceivableViewState &view, const CompletionHandler &done) {
         auto *codeInput = createPostingCodeField(transactionCodeListDefinition, isCorrection);
         auto *amountInput = new NumericTextinput;
         if (isCorrection)
             setPlaceholder(amountInput, "adjust_example");
         const auto isReasonShown = [isCorrection] { return isCorrection; };
-        const auto sendPosting = [=, startedAt = newTimestamp()](const QVariantMap &typed,
-                                                                 const CompletionHandler &posted) {
+        const auto sendPosting = [=, startedAt = createUniqueTimestamp()](const QVariantMap &typed,
+                                                                          const CompletionHandler &posted) {
             auto entry = ReceivableChanges::createEntry(view.account.id, codeInput->selectedItem<CodeTransaction>(),
                                                         amountInput->value(), startedAt);
             for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
@@ -128,7 +128,7 @@ std::function<void(const ReceivableView &, const CompletionHandler &)> createPos
 }
 
 // Returns a warning if the entries to transfer have invoices, because these remain in the name of the previous company.
-QString invoicedEntriesWarning(const ReceivableView &view)
+QString invoicedEntriesWarning(const ReceivableViewState &view)
 {
     Money sum = 0;
     for (const auto &entry : view.selectedEntries)
@@ -138,7 +138,7 @@ QString invoicedEntriesWarning(const ReceivableView &view)
                            : LanguageUtil::getMessage(Language::text("ar_transfer_invoiced"), sum.toString());
 }
 
-void openEntryTransferForm(const ReceivableView &view, const CompletionHandler &done)
+void openReceivableTransferForm(const ReceivableViewState &view, const CompletionHandler &done)
 {
     QVariantList ids;
     for (const auto &entry : view.selectedEntries)
@@ -171,7 +171,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                                                UserManager::getUserCode(), QString::number(UserManager::getCashier()),
                                                "", auditNext, stopAuditing);
     TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.chargedAmount().toString() + ' ' +
-                       displayRemark(QVariant::fromValue(entry)),
+                       reasonAndRemarkText(QVariant::fromValue(entry)),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {sessionContext(), [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
@@ -181,16 +181,16 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                     }});
 }
 
-void auditSelectedEntries(const ReceivableView &view, const CompletionHandler &done)
+void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandler &done)
 {
     const auto entries = view.selectedUnauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
-        openEntryAudit(entries[0], done);
+        openEntryAuditWindow(entries[0], done);
     else
         auditEntriesOneByOne(entries, done);
 }
 
-void openEntrySelectionForm(const ReceivableView &view, const CompletionHandler &)
+void openEntrySelectionForm(const ReceivableViewState &view, const CompletionHandler &)
 {
     EntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
@@ -199,7 +199,7 @@ void openEntrySelectionForm(const ReceivableView &view, const CompletionHandler 
          "ar_select", filter,
          {{"dateBegin", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
           {"dateEnd", "end_date", new DateField,
-           FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}}},
+           FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"dateBegin"}}},
           {"dateType", "ar_which_date",
            new ChoiceBox({{"bizDateT", "biz_date"}, {"creDateT", "ar_entered_at"}, {"genDateT", "ar_posted_at"}})},
           {"guestName", "guest_name", new QLineEdit},
@@ -216,7 +216,7 @@ void openEntrySelectionForm(const ReceivableView &view, const CompletionHandler 
         ->open();
 }
 
-void printSelectedEntriesStatement(const ReceivableView &view, const CompletionHandler &)
+void printSelectedEntriesStatement(const ReceivableViewState &view, const CompletionHandler &)
 {
     QVariantList entryNumbers;
     QStringList entryNumberTexts;
@@ -250,8 +250,8 @@ QWidget *createCardHoldList(const ArAccountDto &account)
         Deposits::fetchHolds({id}, show, {}, "A");
     };
     const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {
-        const auto handleReleased =
-            done.succeedAfter([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
+        const auto handleReleased = done.withReplyHandler(
+            [] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
         CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
     const auto cardNo = [](const QVariant &row) { return maskNumbers(value(row, "cardNo").toString()); };
@@ -282,7 +282,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
 }
 
 // Holds an amount on a card. This increases the credit limit of the account.
-void openCardHoldForm(const ReceivableView &view, const CompletionHandler &done)
+void openCardHoldForm(const ReceivableViewState &view, const CompletionHandler &done)
 {
     auto *paymentCodeInput = new SuggestDataInput(
         SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.includesOrdinaryPayments = false}); });
@@ -290,8 +290,8 @@ void openCardHoldForm(const ReceivableView &view, const CompletionHandler &done)
     const auto selectedPaymentCode = [paymentCodeInput] {
         return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), "preTa"));
     };
-    const auto sendHold = [=, account = view.account.id, startedAt = newTimestamp()](const QVariantMap &typed,
-                                                                                     const CompletionHandler &held) {
+    const auto sendHold = [=, account = view.account.id, startedAt = createUniqueTimestamp()](
+                              const QVariantMap &typed, const CompletionHandler &held) {
         FMasterDto payer;
         payer.masterBase.id = account.toDouble();
         auto hold = Deposits::toHold(payer, {.code = selectedPaymentCode(),
@@ -318,7 +318,7 @@ void openCardHoldForm(const ReceivableView &view, const CompletionHandler &done)
     paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
 
-void openAllowedChargesForm(const ReceivableView &view, const CompletionHandler &done)
+void openAllowedChargesForm(const ReceivableViewState &view, const CompletionHandler &done)
 {
     const auto account = view.account.id;
     const auto openRestrictionsForm = [=](const QList<ArAccountSub> &restrictions) {
@@ -344,24 +344,24 @@ void openAllowedChargesForm(const ReceivableView &view, const CompletionHandler 
 
 const QList<Action<ShownReceivable>> &receivableActions()
 {
-    static const QList<Action<ReceivableView>> table{
+    static const QList<Action<ReceivableViewState>> table{
         {.caption = "ar_pay",
-         .keys = 'O',
+         .shortcut = 'O',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
          .execute = openReceivablePayment},
         {.caption = "hexiao_lable",
-         .keys = 'W',
+         .shortcut = 'W',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!apply",
-         .refusalReason = [](const ReceivableView &view) { return view.writeOffError(); },
+         .refusalReason = [](const ReceivableViewState &view) { return view.writeOffError(); },
          .execute = openWriteOffWindow},
         {.caption = "shenhe_lable",
-         .keys = 'H',
-         .isEnabled = [](const ReceivableView &view) { return !view.selectedUnauditedEntries().isEmpty(); },
+         .shortcut = 'H',
+         .isEnabled = [](const ReceivableViewState &view) { return !view.selectedUnauditedEntries().isEmpty(); },
          .permission = "ar!audit",
          .question =
-             [](const ReceivableView &view) {
+             [](const ReceivableViewState &view) {
                  const auto entries = view.selectedUnauditedEntries();
                  return view.selectedEntries.size() < 2
                             ? QString()
@@ -370,57 +370,57 @@ const QList<Action<ShownReceivable>> &receivableActions()
              },
          .execute = auditSelectedEntries},
         {.caption = "ar_statement",
-         .keys = 'F',
+         .shortcut = 'F',
          .isEnabled = hasSelectedEntries,
          .execute = printSelectedEntriesStatement},
         {.caption = "ar_select",
-         .keys = 'K',
-         .isEnabled = [](const ReceivableView &view) { return view.onlyOpenEntries; },
+         .shortcut = 'K',
+         .isEnabled = [](const ReceivableViewState &view) { return view.onlyOpenEntries; },
          .execute = openEntrySelectionForm},
         {.caption = "ar_post",
-         .keys = 'E',
+         .shortcut = 'E',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
          .execute = createPostingHandler(false)},
         {.caption = "hexiao_history_lable",
-         .keys = 'Y',
-         .execute = [](const ReceivableView &view,
+         .shortcut = 'Y',
+         .execute = [](const ReceivableViewState &view,
                        const CompletionHandler &done) { showWriteOffHistory(view.account.id, done); }},
         {.caption = "folio_transfer",
-         .keys = 'T',
+         .shortcut = 'T',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!transfer",
-         .refusalReason = [](const ReceivableView &view) { return view.transferError(); },
+         .refusalReason = [](const ReceivableViewState &view) { return view.transferError(); },
          .question = invoicedEntriesWarning,
-         .execute = openEntryTransferForm},
+         .execute = openReceivableTransferForm},
         {.caption = "ar_behind_entry",
-         .keys = 'D',
+         .shortcut = 'D',
          .isEnabled =
-             [](const ReceivableView &view) {
+             [](const ReceivableViewState &view) {
                  return view.selectedEntries.size() == 1 && view.selectedEntries[0].isAudited();
              },
-         .execute = [](const ReceivableView &view,
-                       const CompletionHandler &) { showReceivableEntry(view.selectedEntries[0]); }},
+         .execute = [](const ReceivableViewState &view,
+                       const CompletionHandler &) { showReceivableEntryDetails(view.selectedEntries[0]); }},
         {.caption = "scan_pay",
-         .keys = 'Q',
+         .shortcut = 'Q',
          .isEnabled = isAccountActive,
          .execute = openReceivablePhonePayment,
          .isInMoreMenu = true},
         {.caption = "folio_adjust",
-         .keys = 'J',
+         .shortcut = 'J',
          .isEnabled = canChangeShownEntries,
          .permission = "ar!adjust",
          .execute = createPostingHandler(true),
          .isInMoreMenu = true},
         {.caption = "invoice",
          .execute =
-             [](const ReceivableView &view, const CompletionHandler &) {
+             [](const ReceivableViewState &view, const CompletionHandler &) {
                  openInvoiceRequestForm({"AR", view.account.id, {}});
              },
          .isInMoreMenu = true},
         {.caption = "ar_hold",
          .permission = "ar!credit!handle",
-         .refusalReason = [](const ReceivableView &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
+         .refusalReason = [](const ReceivableViewState &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
          .execute = openCardHoldForm,
          .isInMoreMenu = true},
         {.caption = "ar_allow",
@@ -430,28 +430,29 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "ar_link",
          .isEnabled = isAccountActive,
-         .execute = [](const ReceivableView &view,
+         .execute = [](const ReceivableViewState &view,
                        const CompletionHandler &done) { openLinkedAccountsEditor(view.account, done); },
          .isInMoreMenu = true},
         {.caption = "ar_rebuild",
          .isEnabled = isAccountActive,
          .permission = "ar!rebuild",
-         .execute = [](const ReceivableView &view,
+         .execute = [](const ReceivableViewState &view,
                        const CompletionHandler &done) { ArFacadeService::updateRebuildAr(view.account.id, done); },
          .successMessage = "reconstruction",
          .isInMoreMenu = true},
         {.caption = "log",
-         .execute = [](const ReceivableView &view,
+         .execute = [](const ReceivableViewState &view,
                        const CompletionHandler &) { ChangeLog::open("AR_MASTER", view.account.id); },
          .isInMoreMenu = true},
         {.caption = "ar_close",
-         .isEnabled = [](const ReceivableView &view) { return view.isActive() && view.isLoaded; },
-         .refusalReason = [](const ReceivableView &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
+         .isEnabled = [](const ReceivableViewState &view) { return view.isActive() && view.isLoaded; },
+         .refusalReason =
+             [](const ReceivableViewState &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
          .question =
-             [](const ReceivableView &view) {
+             [](const ReceivableViewState &view) {
                  return LanguageUtil::getMessage(Language::text("ar_account_close"), view.account.name);
              },
-         .execute = [](const ReceivableView &view,
+         .execute = [](const ReceivableViewState &view,
                        const CompletionHandler &done) { ArFacadeService::updateClearAr(view.account.id, done); },
          .successMessage = "check_out_success",
          .isInMoreMenu = true},

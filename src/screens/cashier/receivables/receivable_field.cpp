@@ -19,10 +19,10 @@ static constexpr CodeListDefinition receivableAccountListDefinition{
                  {"name|descriptEn", "ar_client_name", 200},
                  {"balance", "ar_owed", 90, receivableBalance},
                  {"credit", "credit_label", 90, receivableCreditLimit}}},
-    .alwaysAcceptsNames = true,
+    .acceptsNamesWithoutNameColumn = true,
     .isServerSearch = true,
     .hidesCode = true,
-    .isForPosting = true};
+    .isForMoneyPosting = true};
 
 SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
 {

@@ -27,8 +27,9 @@ public:
         , onPaymentReceived(done)
         , paymentForm(new PaymentForm)
         , amountOwed(account.amountOwed())
-        , selectedAmount(selectedAmount)
-        , unselectedAmount(selectedAmount > Money(0) ? std::max(Money(0), amountOwed - selectedAmount) : Money(0))
+        , selectedEntriesAmount(selectedAmount)
+        , unselectedEntriesAmount(selectedAmount > Money(0) ? std::max(Money(0), amountOwed - selectedAmount)
+                                                            : Money(0))
         , owedLabel(new TextLabel("ar_owed"))
         , resultLabel(new QLabel)
     {
@@ -66,8 +67,8 @@ private:
     // these entries, so it reduces the amount. A new charge doesn't increase the amount.
     Money suggestedAmount() const
     {
-        const auto remainingAmount = std::max(Money(0), amountOwed - unselectedAmount);
-        return selectedAmount > Money(0) ? std::min(selectedAmount, remainingAmount) : remainingAmount;
+        const auto remainingAmount = std::max(Money(0), amountOwed - unselectedEntriesAmount);
+        return selectedEntriesAmount > Money(0) ? std::min(selectedEntriesAmount, remainingAmount) : remainingAmount;
     }
 
     void fetchBalance(const std::function<void()> &proceed = {})
@@ -116,7 +117,7 @@ private:
     const CompletionHandler onPaymentReceived;
     PaymentForm *const paymentForm;
     Money amountOwed;
-    const Money selectedAmount, unselectedAmount; // parts of `amountOwed`, if entries are selected
+    const Money selectedEntriesAmount, unselectedEntriesAmount; // parts of `amountOwed`, if entries are selected
     TextLabel *const owedLabel;
     QLabel *const resultLabel;
     FMasterDto payer;

@@ -82,7 +82,7 @@ public:
                       uncoveredTotalLabel,
                       noPaymentWarningLabel,
                       stretch,
-                      pushButton("ar_write_off_oldest", this, [this] {
+                      createPushButton("ar_write_off_oldest", this, [this] {
                           writeOffPlan.coverOldestCharges();
                           updateGrids();
                       })};
@@ -109,7 +109,7 @@ private:
                                 {"guestName", entry.guestName},
                                 {"taDescript", entry.taDescript},
                                 {"taDescriptEn", entry.taDescriptEn},
-                                {"taRemark", displayRemark(QVariant::fromValue(entry))},
+                                {"taRemark", reasonAndRemarkText(QVariant::fromValue(entry))},
                                 {"open", std::abs(entry.openAmount().toDouble())},
                                 {"part", QVariant::fromValue(Money())}};
         }
@@ -153,8 +153,8 @@ private:
                 writeOffPlan.usedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
         // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
         // unless the user has changed the selection.
-        if (std::exchange(lastSentPairs, pairs) != pairs)
-            startedAt = newTimestamp();
+        if (std::exchange(lastSentPaymentAssignments, pairs) != pairs)
+            startedAt = createUniqueTimestamp();
         defaultButton()->setEnabled(false);
         const auto handleWritten = [this, written] {
             close(false);
@@ -168,7 +168,7 @@ private:
             close(false); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
-        ReceivableChanges::writeOff(pairs, startedAt, {this, handleWritten}, {this, handleWriteOffError});
+        ReceivableChanges::postWriteOff(pairs, startedAt, {this, handleWritten}, {this, handleWriteOffError});
     }
 
     WriteOff writeOffPlan;
@@ -177,7 +177,7 @@ private:
     QLabel *const noPaymentWarningLabel = new QLabel; // tells the user to select a payment first
     Grid *const paymentGrid, *const chargeGrid;
     QDateTime startedAt;
-    QList<ArApplyDetailDto> lastSentPairs;
+    QList<ArApplyDetailDto> lastSentPaymentAssignments;
 };
 
 } // namespace
@@ -218,7 +218,7 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                               example.closeId > 0 ? fetchChargePaymentPairs(example, show) : show(QVariantList());
                           },
                       .columns = chargePaymentPairColumns()});
-    pairList->showDetailsOf(list, "a.close_id = ?", "closeId");
+    pairList->showDetailsOfSelectionIn(list, "a.close_id = ?", "closeId");
     auto *actions = new SelectedRowActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",
@@ -237,8 +237,9 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                                 // A colleague may already have reversed this write-off, so the screen is updated.
                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                         };
-                        ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(), newTimestamp(),
-                                                           done.succeedAfter(changed), {done, handleReversalError});
+                        ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(),
+                                                           createUniqueTimestamp(), done.withReplyHandler(changed),
+                                                           {done, handleReversalError});
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
     pairList->setMinimumWidth(Theme::size(630));

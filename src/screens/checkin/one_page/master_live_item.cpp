@@ -22,7 +22,7 @@ namespace {
 constexpr struct
 {
     const char *caption;
-    int widthShare;
+    int stretchFactor;
 } columns[] = {{"name", 15},      {"card_no_type", 13}, {"id_card_no", 17},           {"nationality_colon", 11},
                {"cellphone", 12}, {"vip_no", 11},       {"card_level_gridColumn", 8}, {"check_in_times", 5},
                {nullptr, 3}};
@@ -35,7 +35,7 @@ void layOutColumns(QWidget *line, const QList<QWidget *> &widgets)
         auto policy = widgets[i]->sizePolicy();
         policy.setHorizontalPolicy(QSizePolicy::Ignored);
         widgets[i]->setSizePolicy(policy);
-        row->addWidget(widgets[i], columns[i].widthShare);
+        row->addWidget(widgets[i], columns[i].stretchFactor);
     }
     row.attachTo(line);
     line->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -92,7 +92,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
                                    closeButton};
     layOutColumns(this, widgets);
     for (int i = 0; columns[i].caption; ++i)
-        callOnLanguageChange(widgets[i], [widget = widgets[i], caption = columns[i].caption] {
+        callNowAndOnLanguageChange(widgets[i], [widget = widgets[i], caption = columns[i].caption] {
             widget->setAccessibleName(captionWithoutColon(caption));
         });
     setStyleClass(this, "card");

@@ -43,7 +43,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
                                bookerNameFields->resrvName,
                                {.check = required("simple_r_rsvManNotNull"),
                                 .lockReasons = lockRules.lockReasons,
-                                .onEdited = [this] { bookerNameFields->handleBookerEdited(); }}},
+                                .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
                               {"masterBase.mobile",
                                "cellphone_colon",
                                mobile,
@@ -64,7 +64,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     payerFields = new FieldTable(this, payerFormFields);
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
-    otherFields = new FieldTable(
+    reservationDetailFields = new FieldTable(
         this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, lockRules},
                {"masterBase.rsvType",
                 "res_type_colon",
@@ -109,12 +109,12 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
            createFormRow(applyMeasures(guestFields->form(4)), documentScanner),
            createFormRow(payerForm, rsvNo),
            {area, 1},
-           applyMeasures(otherFields->form(3))}
+           applyMeasures(reservationDetailFields->form(3))}
         .attachTo(this);
 
-    connect(documentScanner, &QPushButton::clicked, this, [this] { isScanRequested = true; });
+    connect(documentScanner, &QPushButton::clicked, this, [this] { isScanStartedByUser = true; });
     connect(documentScanner, &DocumentScanner::documentsFound, this,
-            [this](const QList<ScannedGuest> &documents) { isScanRequested &= !documents.isEmpty(); });
+            [this](const QList<ScannedGuest> &documents) { isScanStartedByUser &= !documents.isEmpty(); });
     connect(documentScanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
         if (isLocked(bookerNameFields->guestName))
             return;
@@ -125,16 +125,17 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
             bookerNameFields->fetchLatinName();
         };
         const auto enteredName = bookerNameFields->guestName->text();
-        if (std::exchange(isScanRequested, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
+        if (std::exchange(isScanStartedByUser, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
             applyDocument();
         else if (enteredName != document.name.trimmed())
             showScanNotice(document.name, enteredName, {contextWhileOpen(), applyDocument});
     });
-    connect(&stay, &ShownStay::replaced, this, removeScanNotice);
+    connect(&stay, &ShownStay::recordReplaced, this, removeScanNotice);
     // Removes the notice about a scanned document, because it was about the previous name.
     connect(bookerNameFields->guestName, &QLineEdit::textChanged, this, removeScanNotice);
-    connect(guestGroup, &ButtonBar::changed, this, [this](int type) { setGuestType(RateGuestType::Type(type)); });
-    connect(guestGroup, &ButtonBar::pressed, rateCategoryFields, &RateCategoryFields::focusPartnerField);
+    connect(guestGroup, &ButtonBar::changed, this,
+            [this](int type) { applySelectedGuestType(RateGuestType::Type(type)); });
+    connect(guestGroup, &ButtonBar::choiceConfirmed, rateCategoryFields, &RateCategoryFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
@@ -151,8 +152,8 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
         for (auto *block : blockRows.mid(1))
             block->pricing.applySelectedRatecode(code);
     });
-    connect(&stay, &ShownStay::changed, this, [this] {
-        for (auto *table : {guestFields, otherFields})
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
+        for (auto *table : {guestFields, reservationDetailFields})
             table->showExternalChanges(*this->stay);
         rateCategoryFields->updateFields();
         payerFields->updateVisibility();
@@ -167,10 +168,10 @@ RsvSrcItem *ReservationPage::createBlockRow()
     connect(block, &RsvSrcItem::removalRequested, this, [this, index = int(blockRows.size()) - 1] {
         getPageValues();
         confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                                updateTotalsFromBlocks(*stay);
+                                                updatePeriodAndRoomCount(*stay);
                                                 updateBlockRows(index);
                                                 addRsvSrc->setFocus(); // the focus may have been in the deleted row
-                                                stay.notifyEdited();
+                                                stay.notifyRecordChanged();
                                             }});
     });
     return block;
@@ -198,13 +199,13 @@ void ReservationPage::addBlock()
     auto newBlock = copyAsNewBlock(stay->rsvSrcList.last());
     newBlock.packages = stay->rsvSrcList.last().packages;
     stay->rsvSrcList.append(newBlock);
-    updateTotalsFromBlocks(*stay);
+    updatePeriodAndRoomCount(*stay);
     updateBlockRows(int(stay->rsvSrcList.size()) - 1);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     blockRows.last()->focusRoomTypeField();
 }
 
-void ReservationPage::setGuestType(RateGuestType::Type type)
+void ReservationPage::applySelectedGuestType(RateGuestType::Type type)
 {
     auto &rsvClass = stay->masterBase.rsvClass;
     const auto previousClass =
@@ -227,7 +228,7 @@ void ReservationPage::updatePayerFields()
 
 void ReservationPage::setPageValues()
 {
-    for (auto *table : {guestFields, otherFields})
+    for (auto *table : {guestFields, reservationDetailFields})
         table->show(*stay);
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
@@ -240,7 +241,7 @@ void ReservationPage::setPageValues()
 void ReservationPage::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    for (auto *table : {guestFields, payerFields, otherFields}) {
+    for (auto *table : {guestFields, payerFields, reservationDetailFields}) {
         table->lock("all", locks.areAllFieldsLocked);
         table->lock("rate", locks.isRateLocked);
         table->lock("centre", locks.isRateLocked);
@@ -254,17 +255,17 @@ void ReservationPage::updateFieldLocks()
 void ReservationPage::opened()
 {
     stay->selectedStepName = stepName;
-    isScanRequested = false;
+    isScanStartedByUser = false;
     documentScanner->connectScanner(contextWhileOpen());
     connect(contextWhileOpen(), &QObject::destroyed, this, removeScanNotice);
-    blockRows.first()->pricing.fetchCardHolder();
+    blockRows.first()->pricing.fetchCardHolderAndBenefits();
     bookerNameFields->resrvName->setFocus(Qt::TabFocusReason);
     bookerNameFields->resrvName->selectAll();
 }
 
 void ReservationPage::getPageValues()
 {
-    for (auto *table : {guestFields, otherFields})
+    for (auto *table : {guestFields, reservationDetailFields})
         table->writeEditsTo(*stay);
     rateCategoryFields->getPageValues();
     for (auto *block : std::as_const(blockRows))
@@ -285,9 +286,9 @@ bool ReservationPage::validate()
 {
     const auto &base = stay->masterBase;
     const bool isHeldAfterArrival = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
-    return validateForms({payerFields, guestFields, otherFields}) &&
-           (stay->isTaobaoface() ||
-            checkFields({{otherFields->control("masterBase.cutoffDate"), isHeldAfterArrival, "arrKeepError"}})) &&
+    return validateForms({payerFields, guestFields, reservationDetailFields}) &&
+           (stay->isTaobaoface() || rejectFirstInvalidField({{reservationDetailFields->control("masterBase.cutoffDate"),
+                                                              isHeldAfterArrival, "arrKeepError"}})) &&
            std::ranges::all_of(blockRows, [](RsvSrcItem *block) {
                return block->validate() && validateForms(block->formsToValidate());
            });

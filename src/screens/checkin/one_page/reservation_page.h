@@ -38,14 +38,14 @@ private:
     void updateBlockRows(int from = 0);
     void addBlock();
     RsvSrcItem *createBlockRow();
-    void setGuestType(RateGuestType::Type type);
+    void applySelectedGuestType(RateGuestType::Type type);
     void updatePayerFields();
     void updateFieldLocks();
 
     ButtonBar *guestGroup;
-    FieldTable *guestFields, *payerFields, *otherFields;
+    FieldTable *guestFields, *payerFields, *reservationDetailFields;
     DocumentScanner *documentScanner;
-    bool isScanRequested = false;
+    bool isScanStartedByUser = false;
     QPushButton *addRsvSrc;
     QLabel *rsvNo;
     QVBoxLayout *rsvSrcGroup;

@@ -39,19 +39,19 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     pageLayout.attachTo(this);
 
     connect(guests, &RoomGuests::guestChanged, this, [this](int guest) {
-        if (guest < tiles.size())
-            tiles[guest]->showGuest(guests->at(guest));
+        if (guest < guestTiles.size())
+            guestTiles[guest]->showGuest(guests->at(guest));
     });
     connect(guests, &RoomGuests::countChanged, this, [this] {
         setPageValues();
         focusMainGuestName();
     });
-    addTile();
+    addGuestTile();
 }
 
-void RoomGuestsEditor::addTile()
+void RoomGuestsEditor::addGuestTile()
 {
-    const int index = int(tiles.size());
+    const int index = int(guestTiles.size());
     auto *tile = new MasterLiveItem(guests, index);
     tile->setEditable(isEditable);
     tile->setDeleteButtonVisible(index > 0);
@@ -60,44 +60,44 @@ void RoomGuestsEditor::addTile()
     connect(tile, &MasterLiveItem::deleted, this,
             [this, index] { guests->remove(index, guests->at(index).isNew() ? nullptr : "ok_delete_one_house_msg"); });
     liveMasterG->addWidget(tile);
-    tiles.append(tile);
+    guestTiles.append(tile);
 }
 
 void RoomGuestsEditor::opened() { guests->connectScanner(contextWhileOpen()); }
 
 void RoomGuestsEditor::setPageValues()
 {
-    if (tiles.size() < guests->count()) {
-        while (tiles.size() < guests->count())
-            addTile();
+    if (guestTiles.size() < guests->count()) {
+        while (guestTiles.size() < guests->count())
+            addGuestTile();
         setTabOrderByLayout(this); // otherwise, Tab would reach the new tiles last
     }
-    for (int i = 0; i < tiles.size(); ++i) {
-        tiles[i]->setVisible(i < guests->count());
+    for (int i = 0; i < guestTiles.size(); ++i) {
+        guestTiles[i]->setVisible(i < guests->count());
         if (i < guests->count())
-            tiles[i]->showGuest(guests->at(i));
+            guestTiles[i]->showGuest(guests->at(i));
     }
     select(0);
 }
 
 void RoomGuestsEditor::getPageValues()
 {
-    for (int i = 0; i < guests->count() && i < tiles.size(); ++i)
-        if (!tiles[i]->isHidden()) // a hidden tile still shows a deleted guest
-            tiles[i]->writeTo(guests->at(i));
+    for (int i = 0; i < guests->count() && i < guestTiles.size(); ++i)
+        if (!guestTiles[i]->isHidden()) // a hidden tile still shows a deleted guest
+            guestTiles[i]->writeTo(guests->at(i));
 }
 
 void RoomGuestsEditor::select(int index)
 {
     selectedGuestIndex = index;
-    for (auto *tile : tiles)
+    for (auto *tile : guestTiles)
         tile->setSelected(tile->index == index);
 }
 
 void RoomGuestsEditor::setEditable(bool isOn)
 {
     isEditable = isOn;
-    for (auto *tile : tiles)
+    for (auto *tile : guestTiles)
         tile->setEditable(isOn);
     for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
         button->setEnabled(isOn);
@@ -105,7 +105,7 @@ void RoomGuestsEditor::setEditable(bool isOn)
 
 bool RoomGuestsEditor::validate()
 {
-    return std::all_of(tiles.begin(), tiles.begin() + guests->count(),
+    return std::all_of(guestTiles.begin(), guestTiles.begin() + guests->count(),
                        [](MasterLiveItem *tile) { return tile->validateDto(); });
 }
 
@@ -114,12 +114,12 @@ void RoomGuestsEditor::addGuest()
     if (!guests->addGuest())
         return;
     setPageValues();
-    tiles[guests->count() - 1]->focusNameField();
+    guestTiles[guests->count() - 1]->focusNameField();
 }
 
-QWidget *RoomGuestsEditor::memberNo() const { return tiles.first()->memberNo(); }
+QWidget *RoomGuestsEditor::memberNo() const { return guestTiles.first()->memberNo(); }
 
-void RoomGuestsEditor::focusMainGuestName() { tiles.first()->focusNameField(); }
+void RoomGuestsEditor::focusMainGuestName() { guestTiles.first()->focusNameField(); }
 
 QHash<QString, ScannedGuest> RoomGuestsEditor::scannedGuestsByIdNo() const
 {

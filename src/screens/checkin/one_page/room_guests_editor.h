@@ -40,14 +40,14 @@ public:
 
 private:
     void select(int index);
-    void addTile();
+    void addGuestTile();
 
     ShownStay &stay;
     DocumentScanner *const warnBtn;
     QPushButton *const addPeople;
     QVBoxLayout *const liveMasterG;
     RoomGuests *const guests;
-    QList<MasterLiveItem *> tiles; // hidden tiles are reused for new guests
+    QList<MasterLiveItem *> guestTiles; // hidden tiles are reused for new guests
     int selectedGuestIndex = 0;
     bool isEditable = true;
 };

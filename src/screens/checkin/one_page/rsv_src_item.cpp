@@ -47,10 +47,10 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
                 return; // BlockFields writes its own fields: the dates and rooms
             table->writeEditsTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
             pricing.handleEditedRateFields();
-            updateFields();
+            updatePriceFields();
         });
-    connect(&pricing, &Pricing::rateFieldsChanged, this, &RsvSrcItem::updateFields);
-    connect(&priceFields, &PriceFields::priceEdited, this, &RsvSrcItem::updateFields);
+    connect(&pricing, &Pricing::rateFieldsChanged, this, &RsvSrcItem::updatePriceFields);
+    connect(&priceFields, &PriceFields::priceEdited, this, &RsvSrcItem::updatePriceFields);
     connect(closeButton, &QPushButton::clicked, this, &RsvSrcItem::removalRequested);
 }
 
@@ -67,11 +67,11 @@ void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
                             !pricing.isBlockAssigned());
 }
 
-void RsvSrcItem::updateFields()
+void RsvSrcItem::updatePriceFields()
 {
     priceFields.updateFields(rateFields);
     priceFields.updateFields(blockForm->fieldTable);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
 }
 
 void RsvSrcItem::getPageValue() { blockForm->getPageValues(); }

@@ -33,7 +33,7 @@ Q_SIGNALS:
     void removalRequested();
 
 private:
-    void updateFields();
+    void updatePriceFields();
 
     ShownStay &stay;
     PriceFields priceFields;

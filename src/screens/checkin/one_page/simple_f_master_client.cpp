@@ -18,7 +18,7 @@ SimpleFMasterClient::SimpleFMasterClient()
 {
     guestEditor = page->guests;
     // Removes the default name, because the user would have to delete it first.
-    connect(&stay, &ShownStay::replaced, this, [this] {
+    connect(&stay, &ShownStay::recordReplaced, this, [this] {
         if (stay->isNew() && stay->masterGuest.name == optionValue("walkin", DEFAULT_NAME))
             stay.applyServerChange([](FMasterDto &record) { record.masterGuest.name = ""; });
     });
@@ -57,9 +57,9 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
     showRecord(answer);
     if (!wasNew)
         return openNextStep(MASTER_STEP6);
-    page->payment->submitAtCheckIn(answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
-                                                isTaken
-                                                    ? openNextStep(MASTER_STEP6)
-                                                    : openNextStep(MASTER_STEP4, page->payment->failedPaymentValues());
-                                            }});
+    page->payment->submitCheckInDeposit(
+        answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
+                     isTaken ? openNextStep(MASTER_STEP6)
+                             : openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
+                 }});
 }

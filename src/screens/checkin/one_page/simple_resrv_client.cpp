@@ -16,7 +16,7 @@ SimpleResrvClient::SimpleResrvClient()
 {
     // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
-    connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::markPricesUnchanged);
+    connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::excludePricesFromUnsavedChanges);
     connect(page->rateCategoryFields, &RateCategoryFields::cardHolderChosen, this,
             &SimpleResrvClient::applyMemberCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});

@@ -49,11 +49,11 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     remarkFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
     auto roomForm = roomFields->dateFields->form(3), salesForm = rateFields->salesFields->form(3);
-    roomFields->roomFields->addTo(roomForm.operator->(), 3, false);
-    rateFields->rateFieldTable->addTo(roomForm.operator->(), 3);
-    roomFields->roomChangeFields->addTo(roomForm.operator->(), 3, false);
-    rateFields->nightPriceFields->addTo(roomForm.operator->(), 3);
-    remarkFields->addTo(salesForm.operator->());
+    roomFields->roomFields->addFieldsTo(roomForm.operator->(), 3, false);
+    rateFields->rateFieldTable->addFieldsTo(roomForm.operator->(), 3);
+    roomFields->roomChangeFields->addFieldsTo(roomForm.operator->(), 3, false);
+    rateFields->nightPriceFields->addFieldsTo(roomForm.operator->(), 3);
+    remarkFields->addFieldsTo(salesForm.operator->());
     const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = stayFormMeasures;
     payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
@@ -64,11 +64,11 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     pageLayout->setSpacing(Theme::size(2)); // leaves enough space for four guests
     pageLayout.attachTo(this);
 
-    connect(rateFields->guestGroup, &ButtonBar::pressed, this, [this](int type) {
+    connect(rateFields->guestGroup, &ButtonBar::choiceConfirmed, this, [this](int type) {
         if (type == RateGuestType::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
-    connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.reload(); });
+    connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.fetchAndMerge(); });
 }
 
 QWidget *StayPage::createFolioTotalsBar()
@@ -162,6 +162,7 @@ bool StayPage::validate()
 {
     const bool lacksCard = pricing.guestType()->type == RateGuestType::Member && stay->masterBase.memberNo.isEmpty();
     return validateForms({rateFields->payerFields}) && guests->validate() &&
-           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && roomFields->validateDates() &&
+           rejectFirstInvalidField({{guests->memberNo(), !lacksCard, "member_no_empty"}}) &&
+           roomFields->validateDates() &&
            validateForms(roomFields->fieldTables() << rateFields->rateFieldTable << rateFields->salesFields);
 }

@@ -137,9 +137,9 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , listStatusLabel(new ElidedLabel)
     , detailStep(new QWidget)
     , liveG(new QWidget)
-    , rateArea(new QWidget)
+    , rateFieldsContainer(new QWidget)
     , okBtn(new QPushButton)
-    , cancel(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
+    , cancel(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     createDetailsForm();
     setPlaceholder(filterRmno, "room_no");
@@ -163,7 +163,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         showGuestList();
     });
     connect(guestGrid, &Grid::rowsSelected, this, &MasterCheckInByPolice::showSelectedGuest);
-    connect(guestGrid, &Grid::rowPicked, this,
+    connect(guestGrid, &Grid::rowActivated, this,
             [this] { depositForm->isEnabled() ? depositForm->focusAmountOrPhoneCode() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
         setBookedByHour(byHour);
@@ -179,7 +179,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     connect(listResrv, &DropField::changed, this, markEdited);
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
-    connect(&stay, &ShownStay::replaced, this, [this] {
+    connect(&stay, &ShownStay::recordReplaced, this, [this] {
         pricing.resetToServerStay(stay.loadedRecord());
         guestFields->show(*stay);
         rateFields->setPageValues();
@@ -264,15 +264,15 @@ void MasterCheckInByPolice::createDetailsForm()
          {"", "police_companions", liveG}});
     const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFieldTable->form(3);
     guestForm->measures = rateForm->measures = checkInFormMeasures;
-    rateForm.attachTo(rateArea);
-    auto policy = rateArea->sizePolicy();
+    rateForm.attachTo(rateFieldsContainer);
+    auto policy = rateFieldsContainer->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
-    rateArea->setSizePolicy(policy);
+    rateFieldsContainer->setSizePolicy(policy);
     policy.setHorizontalStretch(1); // takes the rest of its row
     liveG->setSizePolicy(policy);
     depositForm->setMinimumHeight(Theme::size(
         2 * (double(Theme::ControlHeight) + checkInFormMeasures.verticalGap))); // a bank card needs two lines
-    const Column detailsColumn{noMargin, guestForm, rateArea, depositForm};
+    const Column detailsColumn{noMargin, guestForm, rateFieldsContainer, depositForm};
     detailsColumn->setSpacing(0);
     detailsColumn.attachTo(detailStep);
 }
@@ -385,7 +385,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     listResrv->setText({});
     listResrv->invalidateSuggestedRecords();
     dur->setChecked(false);
-    depositForm->setAmount(0); // the entered amount was for the previous guest
+    depositForm->setDueAndEnteredAmount(0); // the entered amount was for the previous guest
     isEdited = isArrivalEdited = false;
     selectedStayLength = {};
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
@@ -403,7 +403,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
 // Applies the card only if it belongs to the registered guest.
 void MasterCheckInByPolice::applyMemberCardHolder(const QString &cardNo)
 {
-    FMemberFacadeService::findCardHolder(
+    FMemberFacadeService::fetchCardHolder(
         cardNo, {this, [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
                      const auto memberData = QVariant::fromValue(member);
                      const auto holder = MasterUtil::guestFromSource(GuestDataSource::Member, memberData);
@@ -455,8 +455,8 @@ void MasterCheckInByPolice::updateEnabledFields()
     detailStep->setEnabled(!isCheckInRunning && !isCheckInFinished);
     okBtn->setEnabled(!isCheckInFinished); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!isCheckInRunning);
-    rateArea->setEnabled(!joinsOtherGuests);
-    rateArea->setVisible(!reserved); // the reservation already determines the rate
+    rateFieldsContainer->setEnabled(!joinsOtherGuests);
+    rateFieldsContainer->setVisible(!reserved); // the reservation already determines the rate
     depositForm->setEnabled(!joinsOtherGuests);
     dur->setEnabled(!joinsOtherGuests && !reserved);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
@@ -505,10 +505,10 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
 {
     auto &base = stay->masterBase;
     if (byHour)
-        ratecodeForNightStays = base.ratecode;
+        previousOvernightRatecode = base.ratecode;
     pricing.applySelectedStayClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
     if (!byHour)
-        return pricing.applySelectedRatecode(ratecodeForNightStays);
+        return pricing.applySelectedRatecode(previousOvernightRatecode);
     base.dep = base.arr.addSecs(2 * 3600);
     handleFieldEdited({});
 }
@@ -576,9 +576,9 @@ void MasterCheckInByPolice::validateAndCheckIn()
         };
         // Validates the form again, because prices may have arrived from the server meanwhile.
         const auto validateAgain = [=, this] {
-            FieldTable::submit(forms, {this, [=, this] { pricing.validateRatecode({this, confirmQuote}); }});
+            FieldTable::submit(forms, {this, [=, this] { pricing.ensureRatecodeOffered({this, confirmQuote}); }});
         };
-        pricing.validatePrice({this, validateAgain});
+        pricing.checkPricePermission({this, validateAgain});
     };
     const auto checkGuests = [=, this] {
         guestFields->writeEditsTo(*stay);
@@ -685,14 +685,14 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
 
 void MasterCheckInByPolice::startSave(StaySave *save)
 {
-    save->followUp.isDataFromPolice = true;
+    save->followUp.isGuestDataFromPolice = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
         const auto handlePayment = [this, id = answer.masterBase.id](bool isPosted, const QList<Num> &lines) {
             for (const auto line : lines)
                 AccountSubFacadeService::updateMasterPayway(id.toString(), line);
-            finishCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentValues());
+            openStayAfterCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentFieldValues());
         };
-        depositForm->submitAtCheckIn(answer, {this, handlePayment});
+        depositForm->submitCheckInDeposit(answer, {this, handlePayment});
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         setCheckInRunning(false);
@@ -703,7 +703,7 @@ void MasterCheckInByPolice::startSave(StaySave *save)
     save->start();
 }
 
-void MasterCheckInByPolice::finishCheckIn(Num id, const QVariant &refusedPayment)
+void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refusedPayment)
 {
     depositForm->resetForNewPayment(PaymentForm::Deposit);
     isEdited = false;

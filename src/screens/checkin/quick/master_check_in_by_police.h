@@ -54,7 +54,7 @@ private:
     void checkInWalkIn(const PoliceGuestLog &guest);
     void startSave(StaySave *save);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
-    void finishCheckIn(Num id, const QVariant &refusedPayment);
+    void openStayAfterCheckIn(Num id, const QVariant &refusedPayment);
     void setCheckInRunning(bool busy);
 
     const QString orgPage, rmno;
@@ -64,9 +64,9 @@ private:
     RegisteredGuests::Guests guestsWithStays; // the same guests with the server's data about their rooms and stays
     RegisteredGuests::Guests companions;      // other registered guests for the same room as the shown guest
     QList<QCheckBox *> companionCheckBoxes;
-    QString emptyListText; // explains why the list is empty
-    QString
-        ratecodeForNightStays; // the rate code for nights, restored when the user switches back from a stay by the hour
+    QString emptyListText;             // explains why the list is empty
+    QString previousOvernightRatecode; // the rate code for nights, restored when the user switches back from a stay by
+                                       // the hour
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;
     SelectedStayLength selectedStayLength;
@@ -81,6 +81,6 @@ private:
     RateFields *rateFields;
     PaymentForm *depositForm;
     ElidedLabel *daysCaption, *listStatusLabel;
-    QWidget *detailStep, *liveG, *rateArea;
+    QWidget *detailStep, *liveG, *rateFieldsContainer;
     QPushButton *okBtn, *cancel;
 };

@@ -63,7 +63,7 @@ bool hasGuestMatching(const FMasterDto &stay, const auto &matches)
 }
 
 // The narrow column has no space for the cents of large amounts.
-auto shortAmountText(const char *field)
+auto createCompactAmountFormatter(const char *field)
 {
     return [field](const QVariant &line) -> QVariant {
         const auto amount = value(line, field);
@@ -99,7 +99,7 @@ private:
     ElidedLabel *const notesLabel;
 };
 
-QPushButton *createShortcutButton(const char *text, const QKeySequence &keys)
+QPushButton *createButtonWithShortcut(const char *text, const QKeySequence &keys)
 {
     auto *button = new QPushButton;
     setText(button, text);
@@ -117,7 +117,7 @@ void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString 
         StayDesk::saveGuestsAndCheckIn(merged, current, block, saved,
                                        StayDesk::makeConflictRetryHandler(mergeAgain, failed));
     };
-    mergeWithServer(stay, loaded, {UserManager::sessionContext(), saveMerged}, failed);
+    mergeStayWithServer(stay, loaded, {UserManager::sessionContext(), saveMerged}, failed);
 }
 
 } // namespace
@@ -128,22 +128,22 @@ MasterQuickClient::MasterQuickClient()
                          {"name", "name", 102},
                          {.field = "dep", .title = "quick_until", .width = 54, .format = DateUtils::MM_DD},
                          {"stayDays", "res_day_num", 58},
-                         {.title = "house_price", .width = 61, .text = shortAmountText("realRate")},
-                         {.title = "payed", .width = 63, .text = shortAmountText("pay")}}))
+                         {.title = "house_price", .width = 61, .text = createCompactAmountFormatter("realRate")},
+                         {.title = "payed", .width = 63, .text = createCompactAmountFormatter("pay")}}))
     , title(new QLabel)
     , noticeLabel(new QLabel)
     , stepSummaryBar(new QWidget)
     , steps(new StepContainer(this, false))
     , guestStep(new MasterQuickClieckStepContainer2(shownRoomStay))
     , depositStep(new AdvanceReceipt(shownGuest))
-    , preBtn(createShortcutButton("back_one", Qt::ALT | Qt::Key_PageUp))
-    , nextBtn(createShortcutButton("go_one", Qt::ALT | Qt::Key_PageDown))
-    , okBtn(createShortcutButton("save", Qt::ALT | Qt::Key_S))
-    , cxlBtn(createShortcutButton("cancelLabel", {}))
-    , openMasterBtn(createShortcutButton("front_query_open", Qt::ALT | Qt::Key_O))
-    , doorCardsButton(createShortcutButton("door_card", Qt::ALT | Qt::Key_F12))
-    , printBtn(createShortcutButton("settings_scene_stay", Qt::ALT | Qt::Key_P))
-    , closeBtn(createShortcutButton("close_label", {}))
+    , preBtn(createButtonWithShortcut("back_one", Qt::ALT | Qt::Key_PageUp))
+    , nextBtn(createButtonWithShortcut("go_one", Qt::ALT | Qt::Key_PageDown))
+    , okBtn(createButtonWithShortcut("save", Qt::ALT | Qt::Key_S))
+    , cxlBtn(createButtonWithShortcut("cancelLabel", {}))
+    , openMasterBtn(createButtonWithShortcut("front_query_open", Qt::ALT | Qt::Key_O))
+    , doorCardsButton(createButtonWithShortcut("door_card", Qt::ALT | Qt::Key_F12))
+    , printBtn(createButtonWithShortcut("settings_scene_stay", Qt::ALT | Qt::Key_P))
+    , closeBtn(createButtonWithShortcut("close_label", {}))
 {
     setRefreshEnable(true);
     setStyleClass(title, "title");
@@ -187,7 +187,7 @@ MasterQuickClient::MasterQuickClient()
         if (row.isValid())
             switchToRoom(int(dgDetail->rows().indexOf(row)));
     });
-    connect(dgDetail, &Grid::rowPicked, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
+    connect(dgDetail, &Grid::rowActivated, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
     DoubleClickFilter::allowRepeatedClicks(preBtn);
     DoubleClickFilter::allowRepeatedClicks(nextBtn);
     connect(preBtn, &QPushButton::clicked, this, [this] { switchToRoom(shownRoomIndex() - 1); });
@@ -231,7 +231,7 @@ MasterQuickClient::MasterQuickClient()
             shownRoomStay.replaceRecord(
                 StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference), current);
         });
-    connect(&shownRoomStay, &ShownStay::replaced, this, [this] {
+    connect(&shownRoomStay, &ShownStay::recordReplaced, this, [this] {
         // If the main guest was removed, the next guest has become the main guest, so the stay of this room
         // has another id.
         for (auto &line : resrvDetailList)
@@ -242,7 +242,7 @@ MasterQuickClient::MasterQuickClient()
         showGuest(guestStep->shownGuest());
         shownRoomStay.fetchNotes();
     });
-    connect(&shownGuest, &ShownStay::replaced, depositStep, &AdvanceReceipt::setPageValues);
+    connect(&shownGuest, &ShownStay::recordReplaced, depositStep, &AdvanceReceipt::setPageValues);
     connect(&shownGuest, &ShownStay::folioChanged, this, &MasterQuickClient::reloadRoomList);
     connect(&shownGuest, &ShownStay::statusMessageRequested, noticeLabel, &QLabel::setText);
     steps->setSelected(GuestStepName);
@@ -264,7 +264,7 @@ void MasterQuickClient::createStepSummaries()
         panel->setTitle(caption);
         steps->addSummaryPanel(panel);
         overview->addWidget(panel, share);
-        for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
+        for (const auto signal : {&ShownStay::recordReplaced, &ShownStay::recordChanged})
             connect(&shownGuest, signal, panel, &StaySummary::setPageValues);
     }
     overview.attachTo(stepSummaryBar);
@@ -280,7 +280,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
         return;
     guestStep->multiRoomBookerNames = guestNamesWithSeveralRooms(resrvDetailList);
     stayIdToReturnTo = {};
-    shownStaysByRoom = {};
+    previouslyShownStaysByRoom = {};
     shownRoomStay.replaceRecord({});
     reservationIdWithDeposit = {};
 }
@@ -377,7 +377,8 @@ std::function<void()> MasterQuickClient::createRoomSwitchCallback(const ScannedG
             FMasterDto stayWithNameOnly;
             stayWithNameOnly.masterGuest.name = line.name;
             if (line.sta == sta &&
-                hasGuestMatching(sta == StaySta::RESERVED ? stayWithNameOnly : shownStaysByRoom.value(line.rmno),
+                hasGuestMatching(sta == StaySta::RESERVED ? stayWithNameOnly
+                                                          : previouslyShownStaysByRoom.value(line.rmno),
                                  matchesWithoutDocument))
                 rooms << line.id;
         }
@@ -385,7 +386,7 @@ std::function<void()> MasterQuickClient::createRoomSwitchCallback(const ScannedG
     };
     const bool isInShownRoom = hasGuestMatching(*shownRoomStay, hasSameName);
     const bool isAwaitingGuests =
-        !shownRoomStay.isChanged() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
+        !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     if (hasGuestMatching(*shownRoomStay, hasSameIdNo) || (isInShownRoom && !isAwaitingGuests))
         return {};
     // First looks for a guest who was already checked in. Such a guest may scan the document only after the save,
@@ -438,7 +439,7 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 
 void MasterQuickClient::showStay(const FMasterDto &stay)
 {
-    shownStaysByRoom[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
+    previouslyShownStaysByRoom[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
     shownRoomStay.replaceRecord(stay);
     showRoomList(resrvDetailList);
     if (!hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()))) // no guest has arrived who could pay
@@ -457,7 +458,7 @@ void MasterQuickClient::showGuest(const FMasterDto &newGuest)
         shownGuest.replaceRecord(newGuest);
     else
         *shownGuest = newGuest;
-    shownGuest.notifyEdited();
+    shownGuest.notifyRecordChanged();
     showTitle();
 }
 
@@ -487,7 +488,7 @@ void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 void MasterQuickClient::confirmUnsavedGuests(const Callback<> &proceed)
 {
     guestStep->getPageValues();
-    if (!shownRoomStay.isChanged())
+    if (!shownRoomStay.hasUnsavedEdits())
         return proceed();
     TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
@@ -513,7 +514,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
     guestStep->runSaveChecks(
         {contextWhileOpen(), latestSaveCheck([this, then, isConfirmed, inputPauseForSave] {
              guestStep->getPageValues();
-             if (!shownRoomStay.isChanged() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
+             if (!shownRoomStay.hasUnsavedEdits() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
                  const auto warning = depositStep->unsavedInputWarning();
                  return showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
@@ -576,8 +577,8 @@ void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
         loaded.masterBase.extraFlag = shownRoomStay->masterBase.extraFlag;
     }
     auto *save = new StaySave(*shownRoomStay, loaded);
-    save->followUp.isUserBusy = true;
-    save->followUp.isBatch = resrvDetailList.size() > 1;
+    save->followUp.omitsMinorNotices = true;
+    save->followUp.isPartOfBatch = resrvDetailList.size() > 1;
     save->followUp.scannedGuestsByIdNo = guestStep->scannedGuestsByIdNo();
     save->sendCustomRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
                                block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
@@ -594,7 +595,7 @@ void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
         handleNotSaved();
         reloadRoomList(); // another user may have changed the room
         if (fault.isUserInformed && isShown())
-            shownRoomStay.reload({}, Prefer::Theirs);
+            shownRoomStay.fetchAndMerge({}, Prefer::Theirs);
     });
     connect(save, &StaySave::saved, this,
             [this, id = shownRoomStay->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {

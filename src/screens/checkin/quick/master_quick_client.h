@@ -72,7 +72,7 @@ private:
     Num reservationIdWithDeposit;
     Num stayIdToReturnTo; // the room that was shown before a scanned document switched to another one
     // The stays that were shown before, by room number.
-    QHash<QString, FMasterDto> shownStaysByRoom;
+    QHash<QString, FMasterDto> previouslyShownStaysByRoom;
 
     Grid *dgDetail;
     QLabel *title, *noticeLabel;

@@ -36,10 +36,10 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     guestForm->moreBtn->hide();
     guestForm->setFieldSpacing(
         {.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
-    connect(&stay, &ShownStay::changed, this,
+    connect(&stay, &ShownStay::recordChanged, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, editedGuest()); });
-    connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::focusNameField);
-    connect(btnbar, &ButtonBar::pressed, this, [this](int index) {
+    connect(scanmodeBtnBar, &ButtonBar::choiceConfirmed, this, &MasterQuickClieckStepContainer2::focusNameField);
+    connect(btnbar, &ButtonBar::choiceConfirmed, this, [this](int index) {
         if (index == shownGuestIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });
@@ -50,12 +50,13 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
             focusNameField(); // the drop-down list of this field offers the documents
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
-    connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::nameTakenFromDocument);
+    connect(guests, &RoomGuests::requestedDocumentAssigned, this,
+            &MasterQuickClieckStepContainer2::nameTakenFromDocument);
 }
 
 void MasterQuickClieckStepContainer2::opened()
 {
-    initialScannedGuestNames.reset();
+    scannedNamesAtOpening.reset();
     MasterStepContainer2::opened();
     EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST);
 }
@@ -76,19 +77,18 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
     MasterStepContainer2::offerScannedGuests(
-        isContinuous && initialScannedGuestNames
-            ? MasterUtil::sortNewGuestsFirst(documents, *stay, *initialScannedGuestNames)
-            : documents);
+        isContinuous && scannedNamesAtOpening ? MasterUtil::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
+                                              : documents);
     if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
         nameinput->openDropDown(); // lets the user select the guest with a single key
-    if (initialScannedGuestNames && !documents.isEmpty())
+    if (scannedNamesAtOpening && !documents.isEmpty())
         return;
-    initialScannedGuestNames.emplace();
+    scannedNamesAtOpening.emplace();
     for (const auto &document : documents)
-        *initialScannedGuestNames << document.name;
+        *scannedNamesAtOpening << document.name;
 }
 
-void MasterQuickClieckStepContainer2::searchGuests(const QString &input, const SuggestCallback &answer)
+void MasterQuickClieckStepContainer2::searchGuestProfiles(const QString &input, const SuggestCallback &answer)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {input + '%'}),
                                             answer);

@@ -40,9 +40,9 @@ private:
     enum ScanMode { Continuous, SingleRoom };
 
     void offerScannedGuests(const QList<ScannedGuest> &documents) override;
-    void searchGuests(const QString &input, const SuggestCallback &answer) override;
+    void searchGuestProfiles(const QString &input, const SuggestCallback &answer) override;
     void removeGuest() override;
 
     // Names on the documents that were on the scanner when the step was opened.
-    std::optional<QStringList> initialScannedGuestNames;
+    std::optional<QStringList> scannedNamesAtOpening;
 };

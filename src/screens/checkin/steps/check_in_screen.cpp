@@ -24,8 +24,8 @@
 CheckInScreen::CheckInScreen(const ScreenConfiguration &kind, Pricing::InputMode inputMode)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
-    , printBtn(pushButton("settings_scene_stay", this, [this] { printRegistration(); }))
-    , policeCheckin(pushButton("board_police_check_in", this, [this] {
+    , printBtn(createPushButton("settings_scene_stay", this, [this] { printRegistration(); }))
+    , policeCheckin(createPushButton("board_police_check_in", this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { // the user may have just typed the room
                                       getStepValues();
                                       (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open();
@@ -36,7 +36,7 @@ CheckInScreen::CheckInScreen(const ScreenConfiguration &kind, Pricing::InputMode
     bindShortcut(this, Qt::ALT | Qt::Key_P,
                  [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
     // Pricing has to load the record before the form shows it.
-    connect(&stay, &ShownStay::replaced, this, [this] {
+    connect(&stay, &ShownStay::recordReplaced, this, [this] {
         pricing.resetToServerStay(stay.loadedRecord());
         quotedDatesAndPrice.reset();
     });
@@ -146,7 +146,7 @@ void CheckInScreen::runSaveChecksFrom(size_t index)
     // The checks before a save, in order. A check that doesn't call `proceed` ends the save.
     static constexpr void (CheckInScreen::*checks[])(const Callback<> &proceed) = {
         &CheckInScreen::runGuestSaveChecks,           // waits until scanned documents are identified
-        &CheckInScreen::validateForm,                 // the form is valid and was changed
+        &CheckInScreen::proceedIfValidAndEdited,      // the form is valid and was changed
         &CheckInScreen::confirmPrice,                 // also confirms the date if the form was begun on another day
         &CheckInScreen::confirmWalkInWithReservation, // if the guest of a new stay has a reservation
         &CheckInScreen::confirmDeposit,
@@ -160,12 +160,12 @@ void CheckInScreen::runSaveChecksFrom(size_t index)
 
 void CheckInScreen::runGuestSaveChecks(const Callback<> &proceed) { guestEditor->runSaveChecks(proceed); }
 
-void CheckInScreen::validateForm(const Callback<> &proceed)
+void CheckInScreen::proceedIfValidAndEdited(const Callback<> &proceed)
 {
     if (!stepContainer->validateAll())
         return;
     // A stay that was restored from the tray may be unchanged since. If it is new, it still has to be saved.
-    if (isAutoSave || stay.isChanged() || (stay->isTray && stay->isNew()))
+    if (isAutoSave || stay.hasUnsavedEdits() || (stay->isTray && stay->isNew()))
         proceed();
     else if (afterSave) // nothing has to be saved before this action
         std::exchange(afterSave, {})();
@@ -181,10 +181,10 @@ void CheckInScreen::confirmPrice(const Callback<> &proceed)
         quotedDatesAndPrice.reset();
         confirmChangedPriceOrDates(previousQuote, stay->masterBase, proceed);
     };
-    pricing.validatePrice({saveContext, [this, confirmQuote] {
-                               if (stepContainer->validateAll()) // values may have arrived meanwhile
-                                   pricing.validateRatecode({saveContext, confirmQuote});
-                           }});
+    pricing.checkPricePermission({saveContext, [this, confirmQuote] {
+                                      if (stepContainer->validateAll()) // values may have arrived meanwhile
+                                          pricing.ensureRatecodeOffered({saveContext, confirmQuote});
+                                  }});
 }
 
 void CheckInScreen::confirmWalkInWithReservation(const Callback<> &proceed)
@@ -223,7 +223,7 @@ void CheckInScreen::confirmAddedNights(const Callback<> &proceed)
         };
         StayDesk::loadMainGuestStay(current, {saveContext, askUser}, showFault(contextWhileOpen()));
     };
-    StayDesk::fetchCurrentStay(*stay, loadedStay, {saveContext, confirmExtension}, showFault(contextWhileOpen()));
+    StayDesk::fetchAndMergeStay(*stay, loadedStay, {saveContext, confirmExtension}, showFault(contextWhileOpen()));
 }
 
 void CheckInScreen::sendStay()
@@ -235,16 +235,16 @@ void CheckInScreen::sendStay()
             showStatusMessage(Language::text("system_auto_save"));
     }
 
-    setSaving(true);
+    setSaveInProgress(true);
     auto *save = new StaySave(*stay, stay.loadedRecord());
-    save->followUp.isUserBusy = isAutoSave;
+    save->followUp.omitsMinorNotices = isAutoSave;
     save->followUp.scannedGuestsByIdNo = guestEditor->scannedGuestsByIdNo();
     const auto isShown = stay.makeStillShownCheck(this);
     const auto handleNotSaved = [this, isShown](bool needsRoom) {
         if (!isShown())
             return;
         showStatusMessage({});
-        setSaving(false);
+        setSaveInProgress(false);
         if (needsRoom)
             promptForOtherRoom();
     };
@@ -264,7 +264,7 @@ void CheckInScreen::sendStay()
         guestEditor->handleSaved(answer);
         if (!isShown())
             return;
-        setSaving(false);
+        setSaveInProgress(false);
         handleSaved(answer, isAutomatic);
         std::exchange(afterSave, {})();
     });

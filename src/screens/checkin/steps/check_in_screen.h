@@ -37,7 +37,7 @@ protected:
 private:
     void runSaveChecksFrom(size_t index);
     void runGuestSaveChecks(const Callback<> &proceed);
-    void validateForm(const Callback<> &proceed);
+    void proceedIfValidAndEdited(const Callback<> &proceed);
     void confirmPrice(const Callback<> &proceed);
     void confirmWalkInWithReservation(const Callback<> &proceed);
     void confirmAddedNights(const Callback<> &proceed);

@@ -55,11 +55,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     setTip(btn_guest_file, "guest_file_model");
     connect(guestForm, &GuestForm::edited, this, [this] { // also updates the summary beside the form
         getPageValues();
-        this->stay.notifyEdited();
+        this->stay.notifyRecordChanged();
     });
     // Applies the entered data first, because it may identify the guest as a member.
     connect(btn_addvip, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { openMemberCard(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { showOrCreateMemberCard(); }});
     });
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
     Column{Row{btnbar, addBtn, subBtn, stretch, guestForm->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn},
@@ -94,11 +94,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
 
     connect(guests, &RoomGuests::guestChanged, this, [this](int index) {
         if (index == shownGuestIndex)
-            showGuest();
+            showEditedGuest();
     });
-    connect(guests, &RoomGuests::guestScanned, this, &MasterStepContainer2::showGuestOrBlock);
+    connect(guests, &RoomGuests::requestedDocumentAssigned, this, &MasterStepContainer2::showGuestOrBlock);
     connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::switchToGuest);
-    callOnLanguageChange(this, [this] { guestForm->clearValueErrors(); });
+    callNowAndOnLanguageChange(this, [this] { guestForm->clearValueErrors(); });
 }
 
 void MasterStepContainer2::setPageValues()
@@ -137,7 +137,7 @@ void MasterStepContainer2::showGuestAt(int index)
     shownGuestIndex = index;
     btnbar->setSelectedIndex(index);
     showFieldHint(guestForm->inputOfField("idNo"), {}); // the hint was about the previous guest
-    showGuest();
+    showEditedGuest();
 }
 
 void MasterStepContainer2::showGuestOrBlock(int index)
@@ -145,14 +145,14 @@ void MasterStepContainer2::showGuestOrBlock(int index)
     if (index == shownGuestIndex || index >= guests->count())
         return;
     showGuestAt(index);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
 }
 
-void MasterStepContainer2::showGuest()
+void MasterStepContainer2::showEditedGuest()
 {
     guestForm->show(editedGuest());
     btn_guest_file->setVisible(editedGuest().masterGuest.profileId.orZero() > 0 &&
-                               Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
+                               Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL));
     const bool isMember = !editedGuest().masterBase.memberNo.isEmpty();
     setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip");
     btn_addvip->setEnabled(isMember ||
@@ -161,7 +161,7 @@ void MasterStepContainer2::showGuest()
 
 void MasterStepContainer2::getPageValues() { guestForm->writeEditsTo(editedGuest()); }
 
-void MasterStepContainer2::listenForDocuments(QObject *owner)
+void MasterStepContainer2::scanDocumentsOnAllSteps(QObject *owner)
 {
     owningScreen = owner;
     updateScanningOnAllSteps();
@@ -238,7 +238,7 @@ void MasterStepContainer2::switchToGuest(int index)
     updateGuestButtons();
     guestForm->showMoreFields(false);
     showGuestAt(index);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     nameinput->setFocus();
 }
 
@@ -267,10 +267,10 @@ void MasterStepContainer2::suggestNames(const QString &input, const SuggestCallb
         return answer(scannedGuestRows);
     if (input.size() == 1)
         return answer({});
-    searchGuests(input.trimmed(), answer);
+    searchGuestProfiles(input.trimmed(), answer);
 }
 
-void MasterStepContainer2::searchGuests(const QString &input, const SuggestCallback &answer)
+void MasterStepContainer2::searchGuestProfiles(const QString &input, const SuggestCallback &answer)
 {
     GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input), answer);
 }
@@ -301,12 +301,12 @@ bool MasterStepContainer2::validate()
 
 void MasterStepContainer2::runSaveChecks(const Callback<> &allowed) { guests->runSaveChecks(allowed); }
 
-void MasterStepContainer2::openMemberCard()
+void MasterStepContainer2::showOrCreateMemberCard()
 {
     getPageValues();
     const auto memberSystem = optionValue("member", "interface_mod");
     if (memberSystem == u"SHVQ" || memberSystem == u"SIEBEL")
-        return openCardApplication();
+        return requestMemberCard();
     const auto snapshot = editedGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
@@ -320,7 +320,7 @@ void MasterStepContainer2::openMemberCard()
         warnBtn);
 }
 
-void MasterStepContainer2::openCardApplication()
+void MasterStepContainer2::requestMemberCard()
 {
     const auto person = editedGuest().masterGuest;
     const auto *missingFieldText = person.mobile.isEmpty() ? "vqcard_member_mobile"

@@ -21,7 +21,7 @@ public:
     explicit MasterStepContainer2(ShownStay &stay);
 
     // Also reads documents while another step is shown, from the day of arrival until the check-in.
-    void listenForDocuments(QObject *owner);
+    void scanDocumentsOnAllSteps(QObject *owner);
     void opened() override;
     void closed() override;
     void setPageValues() override;
@@ -45,7 +45,7 @@ protected:
 
     // Offers the scanned documents in the drop-down list of the name field.
     virtual void offerScannedGuests(const QList<ScannedGuest> &documents);
-    virtual void searchGuests(const QString &input, const SuggestCallback &answer);
+    virtual void searchGuestProfiles(const QString &input, const SuggestCallback &answer);
     virtual void removeGuest();
     // Called after a guest was added or removed.
     void switchToGuest(int index);
@@ -64,14 +64,14 @@ protected:
 
 private:
     void showGuestAt(int index);
-    void showGuest();
+    void showEditedGuest();
     void updateGuestButtons();
     void updateFieldLocks();
     void suggestNames(const QString &input, const SuggestCallback &answer);
     void handleNameEdited();
     // Shows the membership card, or registers the guest as a member.
-    void openMemberCard();
-    void openCardApplication(); // for hotel groups that manage their members in another system
+    void showOrCreateMemberCard();
+    void requestMemberCard(); // for hotel groups that manage their members in another system
     void openProfile();
     void updateScanningOnAllSteps();
 

@@ -26,7 +26,7 @@ FMasterClient::FMasterClient()
 {
     guestEditor = guestStep;
     auto *depositSummary = new StepReciveMoney(stay);
-    auto *detailButton = pushButton("detail", this, [this, depositSummary] {
+    auto *detailButton = createPushButton("detail", this, [this, depositSummary] {
         getStepValues();
         if (const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
             page != StaticConst::CLIENT_MASTER)
@@ -75,14 +75,14 @@ FMasterClient::FMasterClient()
     connect(&stay, &ShownStay::roomLinkingRequested, this, [runAction] { runAction("join_house"); });
     bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folioStep] {
         stepContainer->showStepAndRun(StaticConst::MASTER_STEP6,
-                                      [folioStep] { folioStep->postCharge(); }); // a new stay has no folio yet
+                                      [folioStep] { folioStep->openChargeForm(); }); // a new stay has no folio yet
     });
 }
 
 void FMasterClient::opened()
 {
     CheckInScreen::opened();
-    guestStep->listenForDocuments(contextWhileOpen());
+    guestStep->scanDocumentsOnAllSteps(contextWhileOpen());
 }
 
 QString FMasterClient::initialStepName() const

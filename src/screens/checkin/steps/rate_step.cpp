@@ -12,7 +12,7 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
     auto form = fields->rateFieldTable->form(2);
-    fields->salesFields->addTo(form.operator->(), 2);
+    fields->salesFields->addFieldsTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(fields, &RateFields::nightPricesSaved, this,
@@ -48,4 +48,4 @@ bool MasterStepContainer3::validateBeforeLeaving()
     return true;
 }
 
-void MasterStepContainer3::runSaveChecks(const Callback<> &allowed) { pricing.validatePrice(allowed); }
+void MasterStepContainer3::runSaveChecks(const Callback<> &allowed) { pricing.checkPricePermission(allowed); }

@@ -12,8 +12,8 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     , fields(new RoomFields(this, stay, pricing))
 {
     auto form = fields->dateFields->form();
-    fields->roomFields->addTo(form.operator->(), 2);
-    fields->roomChangeFields->addTo(form.operator->(), 2);
+    fields->roomFields->addFieldsTo(form.operator->(), 2);
+    fields->roomChangeFields->addFieldsTo(form.operator->(), 2);
     Column{fields->rbgRsvClass, form, stretch}.attachTo(this);
 }
 
@@ -37,7 +37,7 @@ void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
         fieldError(fields->livedayNum).isEmpty() && fields->areFieldsValid())
-        StepContainer::of(this)->goToNextStep();
+        StepContainer::findContaining(this)->goToNextStep();
     else
         StayStep::keyPressEvent(event);
 }

@@ -42,7 +42,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     : DialogWithResult("stay_longer_title")
     , storedStay(stored)
     , editedStay(edited)
-    , firstNight(std::max(occupiedUntil, edited.masterBase.arr))
+    , firstAddedNight(std::max(occupiedUntil, edited.masterBase.arr))
     , priceInput(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
     , priceSourceButtons(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
@@ -52,16 +52,17 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     priceInput->setValue(edited.masterBase.realRate.toDouble());
     setLocked(priceInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
-    newDep->setSelectableRange({firstNight.date(), {}});
+    newDep->setSelectableRange({firstAddedNight.date(), {}});
     priceSourceButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setStyleClass(totalPriceLabel, "title");
 
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
-    Column{Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()), br,
-                "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
-                createLabel(DateUtils::format(base.dep, dateFormat)), br, "name_colon",
-                createLabel(guestNamesText(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", priceInput},
-           Row{priceSourceButtons, pushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch},
+    Column{Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()),
+                lineBreak, "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
+                createLabel(DateUtils::format(base.dep, dateFormat)), lineBreak, "name_colon",
+                createLabel(guestNamesText(edited)), lineBreak, "stay_longer_until", newDep, "stay_longer_rate",
+                priceInput},
+           Row{priceSourceButtons, createPushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch},
            totalPriceLabel, createOkCancelButtons([this] { confirmExtension(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
@@ -100,7 +101,7 @@ bool StayLiveView::usesRateCode() const { return priceSourceButtons->selectedInd
 
 QList<RsvRate> StayLiveView::addedNightsWithPrices() const
 {
-    return createRatesForAddedNights(firstNight, newDep->selectedDate(), priceInput->value(),
+    return createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), priceInput->value(),
                                      usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
                                                     : QList<CodeRatecodeDetail>());
 }
@@ -110,7 +111,7 @@ void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, con
     if (ratePrices)
         return proceed();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
-        editedStay.masterBase.ratecode, firstNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
+        editedStay.masterBase.ratecode, firstAddedNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
         paidRmtype(editedStay), {}, {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
                                          ratePrices = found;
                                          proceed();
@@ -140,7 +141,8 @@ void StayLiveView::openNightPrices()
     if (!newDep->selectedDate().isValid())
         return;
     runWhenPricesLoaded([this] {
-        auto nights = createRatesForAddedNights(firstNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
+        auto nights =
+            createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
         for (auto &night : nights)
             night.type = MarketActivityConstant::DIS_RMFEE;
         (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : nights, false))
@@ -151,7 +153,7 @@ void StayLiveView::openNightPrices()
 void StayLiveView::confirmExtension()
 {
     const auto day = newDep->selectedDate().date();
-    if (!day.isValid() || day <= firstNight.date())
+    if (!day.isValid() || day <= firstAddedNight.date())
         return newDep->setFocus();
     const auto finishExtension = [this, day] {
         closeWithResult({dateTimeAt(day, editedStay.masterBase.dep.time()), addedNightsWithPrices()});
@@ -166,7 +168,7 @@ void StayLiveView::confirmExtension()
     // If the rate code has no price for a night, that night costs the rate that the user has entered. The rate is
     // then checked.
     runWhenPricesLoaded([this, day, finishExtension, checkEnteredRate] {
-        for (auto night = firstNight.date(); night < day; night = night.addDays(1))
+        for (auto night = firstAddedNight.date(); night < day; night = night.addDays(1))
             if (std::none_of(ratePrices->begin(), ratePrices->end(),
                              [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
                 return checkEnteredRate();

@@ -44,7 +44,7 @@ private:
 
     const FMasterDto storedStay, editedStay;
     // The first added night; this is the new arrival if a reserved stay was moved to later dates.
-    const QDateTime firstNight;
+    const QDateTime firstAddedNight;
     NumericTextinput *priceInput;
     CDateInput *newDep;
     ButtonBar *priceSourceButtons;

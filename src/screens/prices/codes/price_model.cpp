@@ -24,7 +24,7 @@ QModelIndex PriceModel::findCell(const QString &ratecode, const QString &roomTyp
 {
     const auto rateCodeColumn = std::ranges::find(rateCodeColumns, ratecode, &PriceColumn::code);
     const int row = std::max(0, int(roomTypes().indexOf(roomType)));
-    return index(row, roomColumnCount + int(rateCodeColumn - rateCodeColumns.begin()));
+    return index(row, roomTypeColumnCount + int(rateCodeColumn - rateCodeColumns.begin()));
 }
 
 QVariant PriceModel::data(const QModelIndex &index, int role) const
@@ -36,10 +36,10 @@ QVariant PriceModel::data(const QModelIndex &index, int role) const
                : index.column() == 1 ? LanguageUtil::localizedName(line.roomDesc, line.roomDescEn)
                                      : price.price();
     if (role == Qt::TextAlignmentRole)
-        return int(Qt::AlignVCenter | (index.column() >= roomColumnCount       ? Qt::AlignRight
+        return int(Qt::AlignVCenter | (index.column() >= roomTypeColumnCount   ? Qt::AlignRight
                                        : StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter
                                                                                : Qt::AlignLeft));
-    if (role == Qt::ForegroundRole && index.column() >= roomColumnCount)
+    if (role == Qt::ForegroundRole && index.column() >= roomTypeColumnCount)
         if (const auto rgb = StringUtils::parseColour(price.priceColor()))
             return QColor::fromRgb(*rgb);
     return {};

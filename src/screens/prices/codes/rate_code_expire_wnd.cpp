@@ -44,7 +44,7 @@ RateCodeExpireWnd::RateCodeExpireWnd()
     showCloseButton(true);
     for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})
         part->installEventFilter(this);
-    connect(dg, &Grid::rowPicked, this, &RateCodeExpireWnd::openPriceScreen);
+    connect(dg, &Grid::rowActivated, this, &RateCodeExpireWnd::openPriceScreen);
 }
 
 bool RateCodeExpireWnd::eventFilter(QObject *object, QEvent *event)

@@ -45,7 +45,7 @@ const RecordStore<CodeRatecode> ratecodeRecordStore{
 
 } // namespace
 
-static ActionText<CodeRatecode> confirmationText(const char *question)
+static ActionText<CodeRatecode> createQuestionFormatter(const char *question)
 {
     return [question](const CodeRatecode &rate) {
         return TheAlert::questionWithNames(
@@ -81,7 +81,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         {"market", "market", marketInput, FieldRules{.unknownCodeError = "market_code_input_illeg"}},
         {"src", "rates_source", sourceInput, FieldRules{.unknownCodeError = "sourse_code_input_illeg"}},
         {"dateBegin", "begin_date", new DateField},
-        {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin", "eff_ju_invalid"}}},
+        {"dateEnd", "end_date", new DateField, FieldRules{.rangeStartField = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", createListOrderField()},
         {"isHalt", nullptr, haltBox, FieldRules{.lockReasons = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
@@ -94,7 +94,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
     definitionForm = new RecordForm<CodeRatecode>(
         this,
         {.fields = fields,
-         .newRecord = [this] { return createDefaultRatecode(); },
+         .createRecord = [this] { return createDefaultRatecode(); },
          .addPermission = "ratecode!add",
          .editPermission = "ratecode!edit",
          .canEdit = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
@@ -106,10 +106,10 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                   .permission = "ratecode!delete",
                   .refusalReason =
                       [](const CodeRatecode &ratecode) { return ratecode.isGroup == u'F' ? "" : "rates_group_owns"; },
-                  .question = confirmationText("yes_delete_this_house_price_code"),
+                  .question = createQuestionFormatter("yes_delete_this_house_price_code"),
                   .execute =
                       [](const CodeRatecode &ratecode, const CompletionHandler &done) {
-                          RatecodeFacadeService::deleteCodeRatecode(ratecode, done.succeedAfter([ratecode] {
+                          RatecodeFacadeService::deleteCodeRatecode(ratecode, done.withReplyHandler([ratecode] {
                               if (ratecode.isDayuse == u'T')
                                   FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, ratecode.code, {});
                           }));
@@ -120,7 +120,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                   .isShown =
                       [this](const CodeRatecode &ratecode) { return existsInHotelGroup && ratecode.isGroup != u'T'; },
                   .permission = "ratecode!controller!apply",
-                  .question = confirmationText("rates_apply_question"),
+                  .question = createQuestionFormatter("rates_apply_question"),
                   .execute =
                       [](const CodeRatecode &ratecode, const CompletionHandler &done) {
                           RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);

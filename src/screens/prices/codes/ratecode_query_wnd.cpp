@@ -10,7 +10,7 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_ratecode_f")))
 {
     arrowStyle = "top";
-    auto *clrBtn = pushButton("clear", this, [this] {
+    auto *clrBtn = createPushButton("clear", this, [this] {
         rateCodeInput->setText({});
         rateCodeInput->setFocus();
     });

@@ -87,7 +87,7 @@ RoomPriceClient::RoomPriceClient()
 
     struct SelectedRateState
     {
-        bool canBePriced, isByHour;
+        bool canChangePrices, isByHour;
     };
     const auto showViewAction = [this](View view) {
         return [this, view](const SelectedRateState &, const CompletionHandler &) { showView(view); };
@@ -96,11 +96,11 @@ RoomPriceClient::RoomPriceClient()
         this,
         {
             {.caption = "house_price_set",
-             .isEnabled = &SelectedRateState::canBePriced,
+             .isEnabled = &SelectedRateState::canChangePrices,
              .permission = "ratecode!detail!edit",
              .execute = [this](const SelectedRateState &, const CompletionHandler &) { openPriceEditor(); }},
             {.caption = "rates_by_day",
-             .isEnabled = [](const SelectedRateState &rate) { return rate.canBePriced && !rate.isByHour; },
+             .isEnabled = [](const SelectedRateState &rate) { return rate.canChangePrices && !rate.isByHour; },
              .permission = "ratecode!detail!edit",
              .execute =
                  [this](const SelectedRateState &, const CompletionHandler &) {
@@ -122,12 +122,12 @@ RoomPriceClient::RoomPriceClient()
             return SelectedRateState{rateSelection.canChangePrices(), rateSelection.isByHour()};
         });
 
-    auto *savePreviewButton = pushButton("save", this, [this] { weekdayEditor->save(); });
+    auto *savePreviewButton = createPushButton("save", this, [this] { weekdayEditor->save(); });
     setStyleClass(savePreviewButton, "primary");
     calendarActionBar = new ActionBar(actions);
     previewActionBar = new QWidget;
-    Row{noMargin, pushButton("back_label", this, [this] { leavePricePreview(); }), savePreviewButton, stretch}.attachTo(
-        previewActionBar);
+    Row{noMargin, createPushButton("back_label", this, [this] { leavePricePreview(); }), savePreviewButton, stretch}
+        .attachTo(previewActionBar);
     previewActionBar->setFocusProxy(savePreviewButton);
     previewActionBar->hide();
 
@@ -142,14 +142,14 @@ RoomPriceClient::RoomPriceClient()
         viewStack->addWidget(view);
         connect(view, &PriceScreenView::pricesSaved, this, [this] {
             // After a save, the user continues with the same price.
-            loadPrices(rateSelection.code(), rateSelection.roomType());
+            loadTodaysPrices(rateSelection.code(), rateSelection.roomType());
             if (isVisible()) // otherwise the focus would move to the search box in the top bar
                 dataGrid->setFocus(Qt::OtherFocusReason);
         });
         connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
             // Cancelling a new rate code returns to the view where "+" was clicked.
             runAfterConfirmedLeave([this, next = view == ratecodeForm ? preView : Calendar] {
-                dayOfLoadedPrices.isNull() ? loadPrices(rateSelection.code(), rateSelection.roomType())
+                dayOfLoadedPrices.isNull() ? loadTodaysPrices(rateSelection.code(), rateSelection.roomType())
                                            : showView(next);
             });
         });
@@ -180,7 +180,7 @@ RoomPriceClient::RoomPriceClient()
     connect(&rateSelection, &RateSelection::pricesChanged, this,
             [this] { rpdp->addPriceToDatePad(rateSelection.prices()); });
     connect(&rateSelection, &RateSelection::queryFailed, this, showFault(this));
-    callOnLanguageChange(this, [this] { showViewTitle(); });
+    callNowAndOnLanguageChange(this, [this] { showViewTitle(); });
 }
 
 void RoomPriceClient::opened()
@@ -203,13 +203,13 @@ void RoomPriceClient::runInitialAction()
 
 void RoomPriceClient::refresh()
 {
-    runAfterConfirmedLeave([this] { loadPrices(); });
+    runAfterConfirmedLeave([this] { loadTodaysPrices(); });
 }
 
 void RoomPriceClient::runAfterConfirmedLeave(const std::function<void()> &proceed) { confirmLeave({this, proceed}); }
 
 // Clears the selection first, because the selected rate code may have changed on the server.
-void RoomPriceClient::loadPrices(QString ratecode, QString roomType)
+void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 {
     dayOfLoadedPrices = DateUtils::serverTime().date();
     rpdp->setDayRange(dayOfLoadedPrices, 90);
@@ -248,19 +248,19 @@ void RoomPriceClient::openRatecodeFilter()
 void RoomPriceClient::selectPriceCell(const QModelIndex &cell)
 {
     if (UnsavedChanges::find(this)) // the edited price stays selected until the user has answered the question
-        QTimer::singleShot(0, this, [this] { highlightPriceCell(selectedPriceCell); });
+        QTimer::singleShot(0, this, [this] { setCurrentPriceCell(selectedPriceCell); });
     runAfterConfirmedLeave([this, cell = QPersistentModelIndex(cell)] {
         if (!cell.isValid())
             return;
         selectedPriceCell = cell;
-        highlightPriceCell(cell);
+        setCurrentPriceCell(cell);
         rateSelection.selectRatecode(todaysPriceModel->ratecode(cell.column()), todaysPriceModel->line(cell.row()),
                                      rpdp->lastDisplayedDay());
         showView(Calendar);
     });
 }
 
-void RoomPriceClient::highlightPriceCell(const QModelIndex &cell)
+void RoomPriceClient::setCurrentPriceCell(const QModelIndex &cell)
 {
     const QSignalBlocker signalBlocker(dataGrid);
     if (cell.isValid() && cell != dataGrid->currentIndex())
@@ -270,7 +270,7 @@ void RoomPriceClient::highlightPriceCell(const QModelIndex &cell)
 // A click on a column header selects its rate code. A click on the first columns adds a new rate code.
 void RoomPriceClient::handleHeaderClick(int column)
 {
-    if (column < PriceModel::roomColumnCount)
+    if (column < PriceModel::roomTypeColumnCount)
         return openNewRatecodeForm();
     runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
         rateSelection.selectRatecode(ratecode);

@@ -38,14 +38,14 @@ protected:
 private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
     // Loads today's prices, then selects the price for this rate code and room type, or the first one.
-    void loadPrices(QString ratecode = {}, QString roomType = {});
+    void loadTodaysPrices(QString ratecode = {}, QString roomType = {});
     void runInitialAction();
     void showView(View view);
     void showViewTitle();
     void showPrices(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
     void openRatecodeFilter();
     void selectPriceCell(const QModelIndex &cell);
-    void highlightPriceCell(const QModelIndex &cell);
+    void setCurrentPriceCell(const QModelIndex &cell);
     void handleHeaderClick(int column);
     void openNewRatecodeForm();
     void openPriceEditor();

@@ -65,12 +65,12 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     };
     auto *actions =
         new SelectedRowActions(dg, {createAuditAction("rates_pass", "T"), createAuditAction("rates_refuse", "X")});
-    callOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
+    callNowAndOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
            {dg, 1},
            Row{noMargin, stretch, new ActionBar(actions),
-               pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
+               createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
     connect(statusRadioBtnGroup, &ButtonBar::changed, dg, &ListView::reload);
 }

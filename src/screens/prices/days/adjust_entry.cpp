@@ -64,7 +64,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                      }}},
                {"endDate", "end_date", new DateField,
                 FieldRules{.check = required("rates_date_missing"),
-                           .rangeBegin = {"beginDate", "eff_ju_invalid"},
+                           .rangeStartField = {"beginDate", "eff_ju_invalid"},
                            .onEdited = [this] { enableWeekdaysOfPeriods(); }}},
                {"rmtypes",
                 "rates_room_types",
@@ -87,13 +87,13 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
         };
         (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, updatePeriods});
     });
-    callOnLanguageChange(this, [this] { showPeriodCount(); });
+    callNowAndOnLanguageChange(this, [this] { showPeriodCount(); });
 }
 
 void EditRatecodeAdjustWnd::opened()
 {
     CodeRatecodeDetailAdjust defaultAdjustment;
-    entryStartedAt = newTimestamp();
+    entryStartedAt = createUniqueTimestamp();
     defaultAdjustment.name = fields->text("name"); // keeps the name of the previous adjustment
     defaultAdjustment.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
     defaultAdjustment.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());

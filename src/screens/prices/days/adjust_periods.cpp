@@ -7,9 +7,10 @@
 CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<CodeRatecodeDetailAdjustSub> &periods)
     : DialogWithResult("rates_periods_title")
     , fields(new FieldTable(
-          this, {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
-                 {"endDate", "end_date", new DateField,
-                  FieldRules{.check = required("rates_date_missing"), .rangeBegin = {"beginDate", "eff_ju_invalid"}}}}))
+          this,
+          {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
+           {"endDate", "end_date", new DateField,
+            FieldRules{.check = required("rates_date_missing"), .rangeStartField = {"beginDate", "eff_ju_invalid"}}}}))
     , periodGrid(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
                            {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
 {
@@ -17,10 +18,10 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     periodGrid->setRows(periods);
     periodGrid->setFixedHeight(Theme::size(150));
     Form dates{};
-    fields->addTo(dates.operator->());
+    fields->addFieldsTo(dates.operator->());
     Column{dates,
-           Row{pushButton("add_label", this, [this] { addPeriod(); }),
-               pushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},
+           Row{createPushButton("add_label", this, [this] { addPeriod(); }),
+               createPushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},
            periodGrid,
            createOkCancelButtons([this] { closeWithResult(periodGrid->rows<CodeRatecodeDetailAdjustSub>()); })}
         .attachTo(content());

@@ -27,7 +27,7 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
     , unsavedLabel(new QLabel)
 {
     const auto createShortcutButton = [this](const char *text, const QKeySequence &keys, auto press) {
-        auto *button = pushButton(text, this, press);
+        auto *button = createPushButton(text, this, press);
         bindShortcut(button, keys);
         return button;
     };
@@ -41,18 +41,18 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
         const auto date = priceModel->sheet().date(currentRow);
         priceTable->selectRows(currentRow - date.day() + 1, currentRow - date.day() + date.daysInMonth());
     };
-    auto *saveButton = createShortcutButton("save", withAlt('S'), [this] { savePrices(); });
+    auto *saveButton = createShortcutButton("save", addAltToCharacterKey('S'), [this] { savePrices(); });
     setStyleClass(saveButton, "primary");
     setStyleClass(unsavedLabel, "warning");
     Column{
         noMargin,
-        Row{noMargin, createShortcutButton("rates_week", withAlt('W'), selectWeek),
-            createShortcutButton("rates_month", withAlt('M'), selectMonth),
+        Row{noMargin, createShortcutButton("rates_week", addAltToCharacterKey('W'), selectWeek),
+            createShortcutButton("rates_month", addAltToCharacterKey('M'), selectMonth),
             createShortcutButton("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { priceTable->copyFirstRowDown(); }),
             stretch},
         {priceTable, 1},
         Row{noMargin, stretch, unsavedLabel, saveButton,
-            pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
+            createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
     const auto hasUnsavedPrices = [this] {
         return priceModel->sheet().hasPriceChange() || priceTable->hasUncommittedInput();

@@ -58,10 +58,10 @@ void PriceScreenView::layOutWithButtons(const Column &fields, const LayoutItem &
 
 LayoutItem PriceScreenView::createOkCancelButtons(const QString &okKey, std::function<void()> ok)
 {
-    auto *okButton = pushButton(okKey, this, [this, ok = std::move(ok)] {
+    auto *okButton = createPushButton(okKey, this, [this, ok = std::move(ok)] {
         if (!focusFirstInvalidField(this))
             ok();
     });
     setDefaultButton(okButton);
-    return Row{noMargin, stretch, okButton, pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })};
+    return Row{noMargin, stretch, okButton, createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })};
 }

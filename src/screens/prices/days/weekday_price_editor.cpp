@@ -14,7 +14,7 @@ namespace {
 
 QByteArray weekdayFieldName(int day) { return QByteArray::number(day); }
 
-QList<FormField> createPriceField(int day)
+QList<FormField> createWeekdayPriceField(int day)
 {
     auto *price = new OptionalAmountInput({.isNonNegative = true});
     price->setText("0");
@@ -26,7 +26,7 @@ QList<FormField> createPriceField(int day)
 WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
     : rateSelection(selection)
     , endDate(new DateField)
-    , weekdayForm(new WeekdayForm(createPriceField))
+    , weekdayForm(new WeekdayForm(createWeekdayPriceField))
 {
     const auto validateWithinRatecode = [this](const QVariant &day) {
         const auto &ratecode = *this->rateSelection.ratecode();
@@ -45,7 +45,7 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
           {.check = required("choise_house_type"), .takesWholeRow = true}},
          {"begin", "begin_date", new DateField, {.check = validateWithinRatecode, .onEdited = updateWeekdayDates}},
          {"end", "end_date", endDate,
-          FieldRules{.check = validateWithinRatecode, .rangeBegin = {"begin", "eff_ju_invalid"}}}});
+          FieldRules{.check = validateWithinRatecode, .rangeStartField = {"begin", "eff_ju_invalid"}}}});
     layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdayForm}, stretch},
                       createOkCancelButtons("preview", [this] { requestPreview(); }));
 }

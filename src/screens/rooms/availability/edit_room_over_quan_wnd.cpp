@@ -45,13 +45,13 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
         for (const auto *field : {"isRoomGlobleControl", "roomGlobleOverbookNum"})
             setLocked(hotelLimitFields->control(field), "right");
     }
-    auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
+    auto *log = createPushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setStyleClass(log, "link");
     auto hotelLimitForm = hotelLimitFields->form();
     hotelLimitForm->measures.maxHeaderWidth = 0; // aligns each field on its own
     Column{{roomTypeGrid, 1},
            Row{noMargin, hotelLimitForm, stretch, log},
-           canEditLimits ? createOkCancelButtons([this] { saveLimits(); }) : spacing(0)}
+           canEditLimits ? createOkCancelButtons([this] { saveOverbookingLimits(); }) : spacing(0)}
         .attachTo(content());
     showCloseButton(!canEditLimits);
 }
@@ -62,10 +62,10 @@ void EditRoomOverQuanWnd::opened()
     RoomFacadeService::findRoomTypeRsvLimit({}, {this, [this](const std::optional<RmtypeControlNumDto> &found) {
                                                      if (!found)
                                                          return;
-                                                     loadedLimits = *found;
-                                                     roomTypeGrid->setRows(loadedLimits.roomTypes);
+                                                     loadedOverbookingLimits = *found;
+                                                     roomTypeGrid->setRows(loadedOverbookingLimits.roomTypes);
                                                      roomTypeGrid->selectRow(0);
-                                                     hotelLimitFields->show(loadedLimits);
+                                                     hotelLimitFields->show(loadedOverbookingLimits);
                                                  }});
 }
 
@@ -78,21 +78,21 @@ static int findOverbookingLimit(const QList<RoomType> &types, const QString &cod
 bool EditRoomOverQuanWnd::isLimitModified(const QString &type) const
 {
     return findOverbookingLimit(roomTypeGrid->rows<RoomType>(), type) !=
-           findOverbookingLimit(loadedLimits.roomTypes, type);
+           findOverbookingLimit(loadedOverbookingLimits.roomTypes, type);
 }
 
-void EditRoomOverQuanWnd::saveLimits()
+void EditRoomOverQuanWnd::saveOverbookingLimits()
 {
-    if (loadedLimits.roomTypes.isEmpty())
+    if (loadedOverbookingLimits.roomTypes.isEmpty())
         return close(false);
     const auto mergeEditsAndSave = [this](const FormEdits &formEdits) {
-        if (formEdits.edits.isEmpty() && std::ranges::none_of(loadedLimits.roomTypes, [this](const RoomType &type) {
-                return isLimitModified(type.code);
-            }))
+        if (formEdits.edits.isEmpty() &&
+            std::ranges::none_of(loadedOverbookingLimits.roomTypes,
+                                 [this](const RoomType &type) { return isLimitModified(type.code); }))
             return close(false);
         const auto mergeWithCurrent = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
             const auto saveMerged = [this](const QVariant &merged) {
-                mergeAndSaveLimits(merged.value<RmtypeControlNumDto>());
+                mergeAndSaveOverbookingLimits(merged.value<RmtypeControlNumDto>());
             };
             if (current)
                 formEdits.mergeInto(QVariant::fromValue(*current), {this, saveMerged});
@@ -104,7 +104,7 @@ void EditRoomOverQuanWnd::saveLimits()
 
 // Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
 // limits meanwhile, asks the user whether to overwrite them.
-void EditRoomOverQuanWnd::mergeAndSaveLimits(const RmtypeControlNumDto &current)
+void EditRoomOverQuanWnd::mergeAndSaveOverbookingLimits(const RmtypeControlNumDto &current)
 {
     auto newLimits = current, limitsAfterRefusal = current;
     QString codes, conflicts;
@@ -114,7 +114,7 @@ void EditRoomOverQuanWnd::mergeAndSaveLimits(const RmtypeControlNumDto &current)
         if (!isLimitModified(type.code))
             continue;
         newLimits.roomTypes[i].overQuan = findOverbookingLimit(roomTypeGrid->rows<RoomType>(), type.code);
-        if (type.overQuan == findOverbookingLimit(loadedLimits.roomTypes, type.code) ||
+        if (type.overQuan == findOverbookingLimit(loadedOverbookingLimits.roomTypes, type.code) ||
             type.overQuan == newLimits.roomTypes[i].overQuan)
             limitsAfterRefusal.roomTypes[i].overQuan = newLimits.roomTypes[i].overQuan;
         else
@@ -128,7 +128,7 @@ void EditRoomOverQuanWnd::mergeAndSaveLimits(const RmtypeControlNumDto &current)
                                                                  }});
     };
     const auto showCurrentLimits = [=, this] {
-        loadedLimits.roomTypes = current.roomTypes;
+        loadedOverbookingLimits.roomTypes = current.roomTypes;
         roomTypeGrid->setRows(limitsAfterRefusal.roomTypes);
     };
     if (conflicts.isEmpty())

@@ -22,11 +22,11 @@ protected:
     void opened() override;
 
 private:
-    void saveLimits();
+    void saveOverbookingLimits();
     bool isLimitModified(const QString &type) const;
-    void mergeAndSaveLimits(const RmtypeControlNumDto &current);
+    void mergeAndSaveOverbookingLimits(const RmtypeControlNumDto &current);
 
-    RmtypeControlNumDto loadedLimits;
+    RmtypeControlNumDto loadedOverbookingLimits;
     Grid *roomTypeGrid;
     FieldTable *hotelLimitFields;
 };

@@ -34,12 +34,13 @@ RoomInfoClient::RoomInfoClient()
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
     auto *nextWeekButton = new QPushButton(icon("right"), {});
-    auto *limitsButton = pushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
+    auto *limitsButton =
+        createPushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
     setTip(previousWeekButton, "availability_earlier");
     setTip(nextWeekButton, "availability_later");
     setText(excludeOverbookingCheckBox, "availability_min");
     Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, excludeOverbookingCheckBox, stretch,
-               limitsButton, pushButton("availability_rebuild", this, [this] { recalculateAvailability(); })},
+               limitsButton, createPushButton("availability_rebuild", this, [this] { recalculateAvailability(); })},
            {availabilityGrid, 1}}
         .attachTo(this);
 

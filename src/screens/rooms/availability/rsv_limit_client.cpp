@@ -41,7 +41,7 @@ QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
     }; // the record is needed for the room class
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
-             FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"startDate"}}},
+             FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"startDate"}}},
             {"roomType", "room_type", type,
              FieldRules{.check = required("choise_house_type", isKnownRoomType), .takesWholeRow = true}},
             {"day", "week_k", new WeekdayCheckBoxes,
@@ -74,7 +74,7 @@ RsvLimitClient::RsvLimitClient()
                                  {"to",
                                   new DateField,
                                   "endDate",
-                                  {.rangeBegin = {.field = "startDate", .disablesDaysAfterEnd = true},
+                                  {.rangeStartField = {.field = "startDate", .disablesDaysAfterEnd = true},
                                    .isBesidePreviousField = true}},
                                  {"week_k", weekdayBoxes, "day", {.takesWholeRow = true}}},
                       .pageSize = 20});
@@ -91,20 +91,24 @@ RsvLimitClient::RsvLimitClient()
                   RsvLimitQueryDto limit;
                   limit.startDate = limit.endDate = DateUtils::bizDate;
                   limit.day = WeekdayCheckBoxes::everyDay;
-                  openLimitForm(limit, done);
+                  openOverbookingLimitForm(limit, done);
               }},
          {.caption = "modify_label",
           .icon = "edit",
           .permission = "rsv!setob",
           .refusalReason = refuseWithoutSelection,
-          .execute = [this](const QVariant &row,
-                            const CompletionHandler &done) { openLimitForm(rowToOverbookingLimit(row), done); }},
+          .execute =
+              [this](const QVariant &row, const CompletionHandler &done) {
+                  openOverbookingLimitForm(rowToOverbookingLimit(row), done);
+              }},
          {.caption = "delete_label",
           .icon = "delete",
           .permission = "rsv!setob",
           .refusalReason = refuseWithoutSelection,
-          .execute = [this](const QVariant &row,
-                            const CompletionHandler &done) { openLimitRemovalForm(rowToOverbookingLimit(row), done); }},
+          .execute =
+              [this](const QVariant &row, const CompletionHandler &done) {
+                  openOverbookingLimitRemovalForm(rowToOverbookingLimit(row), done);
+              }},
          {.caption = "super_res_set",
           .icon = "settings",
           .permission = "rsv!setob!comset",
@@ -134,7 +138,7 @@ void RsvLimitClient::refresh()
                                              }});
 }
 
-void RsvLimitClient::openLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
+void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
     auto *roomTypeInput = createRoomTypeInput();
     auto *overbookedRoomsInput = new NumericTextinput({.floatFigure = 0});
@@ -171,7 +175,7 @@ void RsvLimitClient::openLimitForm(const RsvLimitQueryDto &limit, const Completi
     dialog->open(done);
 }
 
-void RsvLimitClient::openLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
+void RsvLimitClient::openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
         "qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),

@@ -18,8 +18,8 @@ public:
     void refresh() override;
 
 private:
-    void openLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
-    void openLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
+    void openOverbookingLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
+    void openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
 
     ListView *limitListView;
     Num listId; // the server's id for the list

@@ -39,7 +39,7 @@ QPixmap cachedFlagPixmap(const char *name, int size, qreal ratio)
 
 } // namespace
 
-QColor ChartContainer::stateColour(const RoomStaClass &style, RoomState state)
+QColor ChartContainer::roomStateColour(const RoomStaClass &style, RoomState state)
 {
     const auto hotelColour = RoomBoard::stateColour(style, state);
     return hotelColour ? QColor::fromRgb(*hotelColour) : Theme::colour(defaultRoomStateColours[state]);
@@ -240,7 +240,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
 {
     const auto &room = tile.room;
     const auto state = stateOf(room);
-    const auto colour = stateColour(tileStyle, state);
+    const auto colour = roomStateColour(tileStyle, state);
     const bool isSelected = selectedRoomNumbers.contains(room.rmno);
     if (isOverview) {
         // A selected tile is filled like an occupied one, but in the colour of the selection.

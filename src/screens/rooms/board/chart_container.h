@@ -17,7 +17,7 @@ public:
     explicit ChartContainer(QWidget *parent = nullptr);
 
     // Returns the colour that the hotel has chosen for a room state or, by default, the theme's colour.
-    static QColor stateColour(const RoomStaClass &style, RoomBoard::RoomState state);
+    static QColor roomStateColour(const RoomStaClass &style, RoomBoard::RoomState state);
 
     void setTileStyle(const RoomStaClass &style);
     void setFloorNames(const QHash<QString, QString> &names);

@@ -47,7 +47,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     }))
 {
     const auto fetchRatecodes = [this](const SuggestCallback &answer) {
-        pricing.fetchRatecodes(answer, BackgroundScope::current()->onFailure);
+        pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
     };
     rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);
     coderateHour = new SuggestDataInput(SuggestHourRateCode, fetchRatecodes);
@@ -59,11 +59,11 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
         auto *rateEditor = new RoomRateEditor;
         connect(rateEditor, &RoomRateEditor::minimumHoursRequired, this, [this](double least) {
-            if (isHourly())
+            if (isHourlyStaySelected())
                 liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(least))));
         });
         priceRowLayout->addWidget(rateEditor);
-        rateEditors << rateEditor;
+        roomTypeRateEditors << rateEditor;
     }
     priceRowLayout->addStretch();
     priceRowLayout.attachTo(priceRow);
@@ -84,14 +84,14 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     });
     connect(liveTime, &QSpinBox::valueChanged, this, &QuickBookingPanel::updateDeparture);
     connect(guestType, &ButtonBar::changed, this, [this] {
-        const bool wasHourly = isHourly();
+        const bool wasHourly = isHourlyStaySelected();
         resetFieldsForGuestType();
         resetStayTemplate();
-        if (isHourly() != wasHourly) // the number now means hours instead of nights, or vice versa
+        if (isHourlyStaySelected() != wasHourly) // the number now means hours instead of nights, or vice versa
             resetStayLength();
     });
     // After selecting the kind of guest, the user types a name or number.
-    connect(guestType, &ButtonBar::pressed, this, [this](int type) {
+    connect(guestType, &ButtonBar::choiceConfirmed, this, [this](int type) {
         auto *nextField = type == Member ? static_cast<QWidget *>(vipInput) : companyInput;
         runAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
@@ -107,25 +107,25 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
             [this](const QStringList &codes) { pricing.applySelectedRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
-            [this](const QString &code) { visibleRatecodeInput()->showInvalidCode(code); });
+            [this](const QString &code) { visibleRatecodeInput()->showInvalidCodeError(code); });
     connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
     // Selected rooms alone don't count as unsaved input.
     const auto hasUnsavedInput = [this] {
         return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
-                               std::ranges::any_of(rateEditors, &RoomRateEditor::isRateEdited));
+                               std::ranges::any_of(roomTypeRateEditors, &RoomRateEditor::isRateEdited));
     };
     new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
 }
 
 void QuickBookingPanel::opened()
 {
-    priceRow->setFixedHeight(rateEditors.first()->sizeHint().height()); // so that the board below doesn't move
+    priceRow->setFixedHeight(roomTypeRateEditors.first()->sizeHint().height()); // so that the board below doesn't move
     readCard->connectReader(contextWhileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); });
 }
 
-bool QuickBookingPanel::isHourly() const { return rsvClassSuggest->selectedIndex() == 1; }
+bool QuickBookingPanel::isHourlyStaySelected() const { return rsvClassSuggest->selectedIndex() == 1; }
 
 QString QuickBookingPanel::selectedGuestTypeCode() const
 {
@@ -146,7 +146,7 @@ void QuickBookingPanel::start(Mode newMode)
     rsvClassSuggest->setSelectedIndex(0);
     const bool canChangeRates =
         UserManager::checkAuth(bookingMode == Reserve ? "resrv!ratechange" : "recept!chgrate") == u"1";
-    for (auto *rate : std::as_const(rateEditors)) {
+    for (auto *rate : std::as_const(roomTypeRateEditors)) {
         rate->clearValues();
         rate->setReadOnly(!canChangeRates);
     }
@@ -161,7 +161,7 @@ void QuickBookingPanel::resetFieldsForGuestType()
 {
     const bool isVip = guestType->selectedIndex() == Member;
     latestMemberLookup.discardPending();
-    pendingMemberLookup.reset();
+    pendingMemberLookupToken.reset();
     selectedMember.reset();
     vipInput->clear();
     companyInput->setText({});
@@ -176,10 +176,12 @@ void QuickBookingPanel::resetFieldsForGuestType()
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
 void QuickBookingPanel::resetStayTemplate()
 {
-    stayTemplate = QuickStays::createStay(selectedGuestTypeCode(), isHourly());
+    stayTemplate = QuickStays::createStay(selectedGuestTypeCode(), isHourlyStaySelected());
     pricing.resetToServerStay(stayTemplate);
-    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isSameDayDeparture(DateUtils::serverTime());
-    liveTime->setMinimum(isHourly() ? 1 : canLeaveToday ? 0 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
+    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::arrivesBeforeEndOfNight(DateUtils::serverTime());
+    liveTime->setMinimum(isHourlyStaySelected() ? 1
+                         : canLeaveToday        ? 0
+                                                : std::max(1, int(stayTemplate.liveDayNum.orZero())));
     updateDeparture();
     auto &base = stayTemplate.masterBase;
     if (selectedMember) {
@@ -188,7 +190,7 @@ void QuickBookingPanel::resetStayTemplate()
                                          QVariant::fromValue(*selectedMember), false);
         base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
         base.salesman = selectedMember->salesman;
-        if (!isHourly())
+        if (!isHourlyStaySelected())
             pricing.applySelectedCard(selectedMember->cardNo, selectedMember->isSelf);
     } else if (const auto company = companyInput->selectedCompany(); company.isValid()) {
         const auto defaultRatecode = base.ratecode;
@@ -205,7 +207,7 @@ void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum
 void QuickBookingPanel::updateDeparture()
 {
     auto &base = stayTemplate.masterBase;
-    if (isHourly())
+    if (isHourlyStaySelected())
         base.dep = base.arr.addSecs(liveTime->value() * 3600);
     else
         base.dep = dateTimeAt(base.arr.date().addDays(liveTime->value()), base.dep.time());
@@ -213,9 +215,9 @@ void QuickBookingPanel::updateDeparture()
 
 void QuickBookingPanel::updateFieldsFromTemplate()
 {
-    setCaption(stayLengthCaption, isHourly() ? "hour_colon" : "inlive_days_colon");
-    rateCodeInput->setHidden(isHourly());
-    coderateHour->setVisible(isHourly());
+    setCaption(stayLengthCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon");
+    rateCodeInput->setHidden(isHourlyStaySelected());
+    coderateHour->setVisible(isHourlyStaySelected());
     auto *visibleRatecodeField = visibleRatecodeInput();
     const bool isListOutdated = std::exchange(lastRatecodeQueryKey, pricing.ratecodeQueryKey()) != lastRatecodeQueryKey;
     if (isListOutdated)
@@ -253,16 +255,16 @@ void QuickBookingPanel::updateRateEditors()
     QMap<QString, int> roomCountByType;
     for (const auto &room : std::as_const(selectedRooms))
         ++roomCountByType[room.rmtype];
-    for (auto *rate : std::as_const(rateEditors))
+    for (auto *rate : std::as_const(roomTypeRateEditors))
         if (!roomCountByType.contains(rate->rmtype()))
             rate->clearValues();
     for (auto type = roomCountByType.cbegin(); type != roomCountByType.cend(); ++type) {
         const auto findRateEditor = [&](const QString &rmtype) {
-            return std::find_if(rateEditors.begin(), rateEditors.end(),
+            return std::find_if(roomTypeRateEditors.begin(), roomTypeRateEditors.end(),
                                 [&](const RoomRateEditor *rate) { return rate->rmtype() == rmtype; });
         };
         const auto rateEditor = findRateEditor(type.key());
-        (rateEditor == rateEditors.end() ? *findRateEditor({}) : *rateEditor)
+        (rateEditor == roomTypeRateEditors.end() ? *findRateEditor({}) : *rateEditor)
             ->queryRate(stayTemplate, type.key(), type.value());
     }
 }
@@ -292,8 +294,8 @@ void QuickBookingPanel::handleMemberSelection(const QString &action, const QVari
 void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
 {
     const auto memberLookupToken = std::make_shared<int>();
-    pendingMemberLookup = memberLookupToken;
-    booksAfterMemberLookup = false;
+    pendingMemberLookupToken = memberLookupToken;
+    shouldBookAfterMemberLookup = false;
     const auto notifyGuestInputFinished = [this] {
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
             Q_EMIT memberInputFinished();
@@ -310,25 +312,26 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
         vipInput->setText(selectedMember->cardNo);
         resetStayTemplate();
         notifyGuestInputFinished();
-        pendingMemberLookup.reset();
-        if (std::exchange(booksAfterMemberLookup, false))
+        pendingMemberLookupToken.reset();
+        if (std::exchange(shouldBookAfterMemberLookup, false))
             submitSelection();
     };
-    FMemberFacadeService::findCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
+    FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
 }
 
 void QuickBookingPanel::submitSelection()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
-    booksAfterMemberLookup = !pendingMemberLookup.expired();
-    if (booksAfterMemberLookup)
+    shouldBookAfterMemberLookup = !pendingMemberLookupToken.expired();
+    if (shouldBookAfterMemberLookup)
         return;
     if (!companyInput->isValidCode())
-        return companyInput->showInvalidCode(companyInput->text());
+        return companyInput->showInvalidCodeError(companyInput->text());
     auto *visibleRatecodeField = visibleRatecodeInput();
-    if (!checkFields({{roomNumbersInput, !selectedRooms.isEmpty(), "choise_house_mark"},
-                      {visibleRatecodeField, !visibleRatecodeField->text().isEmpty(), "room_rate_code_null"}}))
+    if (!rejectFirstInvalidField(
+            {{roomNumbersInput, !selectedRooms.isEmpty(), "choise_house_mark"},
+             {visibleRatecodeField, !visibleRatecodeField->text().isEmpty(), "room_rate_code_null"}}))
         return;
     if (bookingMode == CheckIn) {
         QStringList dirtyRooms;
@@ -338,7 +341,7 @@ void QuickBookingPanel::submitSelection()
         return confirmDirtyRoomCheckIn(dirtyRooms.join(", "), {this, [this] { validateRatesAndCheckIn(0); }});
     }
     QHash<QString, Money> editedRates;
-    for (const auto *rate : std::as_const(rateEditors))
+    for (const auto *rate : std::as_const(roomTypeRateEditors))
         if (!rate->rmtype().isEmpty() && rate->isRateEdited())
             editedRates.insert(rate->rmtype(), rate->enteredRate());
     const auto reservation = QuickStays::createReservation(
@@ -350,19 +353,19 @@ void QuickBookingPanel::submitSelection()
 
 void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
 {
-    for (int i = firstRateEditor; i < rateEditors.size(); ++i)
-        if (!rateEditors[i]->rmtype().isEmpty())
-            return rateEditors[i]->validateRate(
+    for (int i = firstRateEditor; i < roomTypeRateEditors.size(); ++i)
+        if (!roomTypeRateEditors[i]->rmtype().isEmpty())
+            return roomTypeRateEditors[i]->validateRate(
                 {this, [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
                      // The queued keys are meant for the guest's name.
                      validateRatesAndCheckIn(i + 1);
                  }});
     StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
     hourlyStayTime.setHours(liveTime->value());
-    for (const auto *rate : std::as_const(rateEditors))
-        if (const auto error = rate->bookingHoursError(hourlyStayTime); !error.isEmpty())
+    for (const auto *rate : std::as_const(roomTypeRateEditors))
+        if (const auto error = rate->hourlyBookingError(hourlyStayTime); !error.isEmpty())
             return void(rejectField(liveTime, error));
-    pricing.validateRatecode(
+    pricing.ensureRatecodeOffered(
         {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { checkInSelectedRooms(); }});
 }
 
@@ -371,7 +374,7 @@ void QuickBookingPanel::checkInSelectedRooms()
     if (const auto error = QuickStays::duplicateDocumentError(stayTemplate, selectedRooms.size()); !error.isEmpty())
         return void(TheAlert::show(error));
     QHash<QString, QuickStays::RoomTypeRate> rateByRoomType;
-    for (const auto *rate : std::as_const(rateEditors))
+    for (const auto *rate : std::as_const(roomTypeRateEditors))
         rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->enteredRate()});
     const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
     const auto sendStays = [this](const QList<FMasterDto> &stays) {

@@ -41,9 +41,9 @@ Q_SIGNALS:
 private:
     enum GuestType { Member, Company, BookingSource };
 
-    bool isHourly() const;
+    bool isHourlyStaySelected() const;
     QString selectedGuestTypeCode() const;
-    SuggestDataInput *visibleRatecodeInput() const { return isHourly() ? coderateHour : rateCodeInput; }
+    SuggestDataInput *visibleRatecodeInput() const { return isHourlyStaySelected() ? coderateHour : rateCodeInput; }
     void resetFieldsForGuestType();
     void resetStayTemplate();
     void updateDeparture();
@@ -65,8 +65,8 @@ private:
     QStringList lastRatecodeQueryKey;
     StaleReplyFilter latestMemberLookup;
     // Exists while the member's data is loading. Rooms can't be booked meanwhile.
-    std::weak_ptr<void> pendingMemberLookup;
-    bool booksAfterMemberLookup = false;
+    std::weak_ptr<void> pendingMemberLookupToken;
+    bool shouldBookAfterMemberLookup = false;
 
     CardNumberInput *vipInput;
     ButtonBar *rsvClassSuggest, *guestType;
@@ -77,5 +77,5 @@ private:
     QWidget *priceRow;
     CompanyInput *companyInput;
     SuggestDataInput *rateCodeInput, *coderateHour;
-    QList<RoomRateEditor *> rateEditors;
+    QList<RoomRateEditor *> roomTypeRateEditors;
 };

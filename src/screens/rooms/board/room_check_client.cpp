@@ -165,17 +165,17 @@ auto createRequestUpdater(const FetchRoomCheckRequests &fetchRequests,
 QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
-             .keys = '1',
+             .shortcut = '1',
              .isShown = createQuickRequestPredicate(false),
              .refusalReason = noValidSelectionError,
              .execute = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
-             .keys = '2',
+             .shortcut = '2',
              .isShown = createQuickRequestPredicate(false),
              .refusalReason = noValidSelectionError,
              .execute = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
-             .keys = '1',
+             .shortcut = '1',
              .isShown = createQuickRequestPredicate(true),
              .refusalReason = noValidSelectionError,
              .question =
@@ -202,7 +202,7 @@ RoomCheckClient::RoomCheckClient()
                         .columns = createRequestColumns(),
                         .identity = requestKey,
                         .allowsMultiSelection = true,
-                        .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
+                        .filterOrSortRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
     , taStr(new QPlainTextEdit)
 {
     setRefreshEnable(true);
@@ -249,7 +249,7 @@ RoomCheckClient::RoomCheckClient()
                cbRefresh,
                cbSound,
                btnShuaxin,
-               pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
+               createPushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            alertLabel,
            {requestListView, 1},
            taStr}
@@ -261,7 +261,7 @@ RoomCheckClient::RoomCheckClient()
         if (secondsToNextAlert == 0 && !isAlertPlaying)
             startOrStopAlert();
         else
-            updateAlertAndGetSounds();
+            updateAlertAndGetSoundFiles();
     });
     connect(guestClassButtons, &ButtonBar::changed, requestListView, &ListView::updateVisibleRows);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
@@ -282,7 +282,7 @@ RoomCheckClient::RoomCheckClient()
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
     connect(requestListView->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequestDetails);
-    callOnLanguageChange(this, [this] { showRequestCounts(); });
+    callNowAndOnLanguageChange(this, [this] { showRequestCounts(); });
 }
 
 void RoomCheckClient::opened()
@@ -396,7 +396,7 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
     rmnoInput->selectAll();
 }
 
-QStringList RoomCheckClient::updateAlertAndGetSounds()
+QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
 {
     mutesAnsweredRequests = mutesAnsweredRequests || isOptionOn("house", "check_open_close_sound");
     const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
@@ -416,7 +416,7 @@ QStringList RoomCheckClient::updateAlertAndGetSounds()
 // The alert also marks the window in the taskbar, and repeats until no request is waiting.
 void RoomCheckClient::startOrStopAlert()
 {
-    const auto files = updateAlertAndGetSounds();
+    const auto files = updateAlertAndGetSoundFiles();
     isAlertPlaying = !alertLabel->isHidden();
     secondsToNextAlert = 0;
     if (!isAlertPlaying)

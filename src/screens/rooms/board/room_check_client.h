@@ -37,7 +37,7 @@ private:
     RoomCheckQueue::GuestClass selectedGuestClass() const;
     void showSelectedRequestDetails();
     void selectRequestOfEnteredRoom();
-    QStringList updateAlertAndGetSounds();
+    QStringList updateAlertAndGetSoundFiles();
     void startOrStopAlert();
     void updateWaitingTimesAndAlert();
 

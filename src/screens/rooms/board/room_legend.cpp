@@ -25,7 +25,7 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
         const auto state = RoomBoard::RoomState(i);
         QPixmap tile(QSize(2, 1) * Theme::size(Theme::Icon));
         QPainter painter(&tile);
-        ChartContainer::paintOverviewTile(painter, tile.rect(), state, ChartContainer::stateColour(style, state));
+        ChartContainer::paintOverviewTile(painter, tile.rect(), state, ChartContainer::roomStateColour(style, state));
         painter.end();
         addLegendEntry(tile, Language::text(RoomBoard::shortNameKey(state)) + " – " +
                                  Language::text(RoomBoard::descriptionKey(state)));

@@ -58,7 +58,7 @@ void RoomRateEditor::clearValues()
 
 void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rateInput, "right", readOnly); }
 
-QString RoomRateEditor::bookingHoursError(const StayPeriod &hours) const
+QString RoomRateEditor::hourlyBookingError(const StayPeriod &hours) const
 {
     const auto error = pricing.dayUseOpeningHoursError(hours);
     return error.isEmpty() ? pricing.dayUseDurationError(hours) : error;
@@ -67,10 +67,10 @@ QString RoomRateEditor::bookingHoursError(const StayPeriod &hours) const
 void RoomRateEditor::validateRate(const Callback<> &allowed)
 {
     pricing.retryPriceQuery();
-    pricing.validatePrice({this, [this, allowed] {
-                               if (rateInput->text().isEmpty() || !(rateInput->value() >= 0))
-                                   rejectField(rateInput, "houseprice_input_illeg");
-                               else
-                                   allowed();
-                           }});
+    pricing.checkPricePermission({this, [this, allowed] {
+                                      if (rateInput->text().isEmpty() || !(rateInput->value() >= 0))
+                                          rejectField(rateInput, "houseprice_input_illeg");
+                                      else
+                                          allowed();
+                                  }});
 }

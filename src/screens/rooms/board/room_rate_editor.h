@@ -25,7 +25,7 @@ public:
     Money enteredRate() const { return stayForRate.masterBase.realRate; }
     bool isRateEdited() const { return stayForRate.masterBase.realRate != stayForRate.masterBase.negoRate; }
     // Returns an error text if rooms of this type can't be booked for these hours.
-    QString bookingHoursError(const StayPeriod &hours) const;
+    QString hourlyBookingError(const StayPeriod &hours) const;
     // Calls `allowed` if the rate is known and the user may offer it.
     void validateRate(const Callback<> &allowed);
 

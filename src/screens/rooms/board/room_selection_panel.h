@@ -37,8 +37,8 @@ protected:
 
     QLabel *const captionLabel = new QLabel;
     QLineEdit *const roomNumbersInput = new QLineEdit;
-    QPushButton *const ok = pushButton("okLabel", this, [this] {
+    QPushButton *const ok = createPushButton("okLabel", this, [this] {
         FieldTable::submit(this, {this, [this] { submitSelection(); }});
     });
-    QPushButton *const cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
+    QPushButton *const cancel = createPushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
 };

@@ -95,7 +95,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
                      .isShown = requiresPeriod}},
          {"end", nullptr, endDayField,
           FieldRules{.check = endDateError,
-                     .rangeBegin = {"begin", "begin_date_no_q_end_date"},
+                     .rangeStartField = {"begin", "begin_date_no_q_end_date"},
                      .onEdited = [this] { isEndDateEdited = true; },
                      .isShown = requiresPeriod}},
          {"department", nullptr, responsibleDepartmentButtons,
@@ -112,7 +112,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
            Row{noMargin, periodRow, {reasonRow, 1}}}
         .attachTo(this);
     // Selected rooms alone don't count as unsaved input.
-    new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModified() > 1; },
+    new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModifiedFields() > 1; },
                               .discard = [this] { Q_EMIT cancelled(); }});
     connect(remarkInput, &QLineEdit::returnPressed, ok,
             &QPushButton::click); // otherwise, Enter would have no next field

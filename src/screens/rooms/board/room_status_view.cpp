@@ -149,13 +149,13 @@ RoomStatusView::RoomStatusView()
     connect(roomToolTip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
     connect(roomToolTip, &RoomToolTip::checkInRequested, this, &RoomStatusView::openCheckIn);
     connect(roomToolTip, &RoomToolTip::newReservationRequested, this, &RoomStatusView::openNewReservation);
-    callOnLanguageChange(this, [this] { showRoomCounts(roomCountByState, totalRooms); });
+    callNowAndOnLanguageChange(this, [this] { showRoomCounts(roomCountByState, totalRooms); });
 }
 
 void RoomStatusView::createActionButtons()
 {
     const auto createActionButton = [this](const char *name, const char *picture, std::function<void()> onClick) {
-        auto *button = pushButton(name, this, std::move(onClick));
+        auto *button = createPushButton(name, this, std::move(onClick));
         button->setIcon(icon(picture));
         return button;
     };
@@ -177,7 +177,7 @@ void RoomStatusView::createActionButtons()
         Column changeButtons{};
         for (const auto &change : RoomChanges::table())
             if (change.mode != QByteArrayView("C"))
-                changeButtons->addWidget(statesMenu->makeClosingActionButton(
+                changeButtons->addWidget(statesMenu->createMenuItemButton(
                     change.buttonTextKey, [this, &change] { startStateChange(change); }));
         changeButtons.attachTo(statesMenu->content());
         statesMenu->open(roomStatesButton);
@@ -188,7 +188,7 @@ void RoomStatusView::createActionButtons()
     auto policy = actionButtons->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // keeps the position of the buttons at the right
     actionButtons->setSizePolicy(policy);
-    EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
+    EditR->setVisible(Views::hasScreen(StaticConst::CLIENT_RESRV));
 }
 
 void RoomStatusView::opened()
@@ -315,7 +315,7 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
                                        QString::number(roomCountByState.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(createColourSquareIcon(
-            ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
+            ChartContainer::roomStateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 

@@ -99,11 +99,12 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
     const auto state = RoomBoard::stateOf(shownRoom);
     if (shownRoom.occSta != u"O" && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
         auto *buttonRow = new QWidget;
-        auto *checkInButton = pushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(shownRoom.rmno); });
+        auto *checkInButton =
+            createPushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(shownRoom.rmno); });
         auto *reservationButton =
-            pushButton("res_model", this, [this] { Q_EMIT newReservationRequested(shownRoom.rmno); });
-        checkInButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER));
-        reservationButton->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
+            createPushButton("res_model", this, [this] { Q_EMIT newReservationRequested(shownRoom.rmno); });
+        checkInButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MASTER));
+        reservationButton->setVisible(Views::hasScreen(StaticConst::CLIENT_RESRV));
         Row{noMargin, checkInButton, reservationButton, stretch}.attachTo(buttonRow);
         linesLayout->addWidget(buttonRow);
     }

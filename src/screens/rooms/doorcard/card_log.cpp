@@ -94,7 +94,7 @@ ListView *createDoorCardLogList(const QString &stay)
 // search.
 QPushButton *createClearSearchButton(ListView *list)
 {
-    return pushButton("clear_label", list, [fields = list->searchBar->fields] {
+    return createPushButton("clear_label", list, [fields = list->searchBar->fields] {
         for (const auto *field : {"rmno", "guestName", "cardType", "createUser"})
             fields->set(field, "");
     });
@@ -106,7 +106,7 @@ DoorcardLogWnd::DoorcardLogWnd()
     : list(createDoorCardLogList({}))
 {
     setRefreshEnable(true);
-    auto *closeButton = pushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
+    auto *closeButton = createPushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
     Column{{list, 1}, Row{noMargin, stretch, createClearSearchButton(list), closeButton}}.attachTo(this);
 }
 
@@ -120,7 +120,8 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
     quitBtn = list->grid;
-    Column{list, Row{stretch, createClearSearchButton(list), pushButton("close_label", this, [this] { close(false); })}}
+    Column{list,
+           Row{stretch, createClearSearchButton(list), createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
 

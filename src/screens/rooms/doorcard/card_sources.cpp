@@ -47,7 +47,7 @@ void markAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, b
                       : masterIdRead(stay.id, markCopiesAndReturn);
 }
 
-void prepareRoomCard(const DoorCardScope &stay, const CardsCallback &loaded)
+void createRoomCardRecord(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num cardCount) {
                                                 DoorcardMakeDto card;
@@ -72,14 +72,14 @@ void fetchCardForDirectEncoder(const DoorCardScope &stay, const CardsCallback &l
                           }});
 }
 
-void loadCardsPerGuest(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchOneCardRowPerRoom(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     const CardsCallback mergeCardsOfGuests{
         UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
     if (hasLinkedRooms(stay))
         linkDoorcardRead(stay.linkId, mergeCardsOfGuests);
     else
-        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : prepareRoomCard(stay, mergeCardsOfGuests);
+        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : createRoomCardRecord(stay, mergeCardsOfGuests);
 }
 
 } // namespace
@@ -108,7 +108,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
         };
     else
         sources = {
-            {"door_card_this_room", isForSingleStay, prepareRoomCard},
+            {"door_card_this_room", isForSingleStay, createRoomCardRecord},
             {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", hasLinkedRooms,
@@ -117,7 +117,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
             {"door_card_group", belongsToGroup,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); },
              true},
-            {"door_card_people", isForSingleStay, loadCardsPerGuest, true, true},
+            {"door_card_people", isForSingleStay, fetchOneCardRowPerRoom, true, true},
         };
     return sources +
            QList<DoorCardTab>{

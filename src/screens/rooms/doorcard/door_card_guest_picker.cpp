@@ -30,15 +30,15 @@ DoorCardGuestPicker::DoorCardGuestPicker(const QString &title, const QString &te
         note->hide();
     Row actions{stretch};
     for (const auto &action : guestActions) {
-        auto *button = pushButton(action.caption, this, [this, action] { runGuestAction(action); });
+        auto *button = createPushButton(action.caption, this, [this, action] { runGuestAction(action); });
         button->setEnabled(false);
         actions->addWidget(button);
         guestActionButtons.append(button);
     }
-    actions->addWidget(pushButton("close_label", this, [this] { close(false); }));
+    actions->addWidget(createPushButton("close_label", this, [this] { close(false); }));
     setStyleClass(guestActionButtons[0], "primary");
     setDefaultButton(guestActionButtons[0]);
-    connect(guestGrid, &Grid::rowPicked, this, [this, first = guestActions[0]] { runGuestAction(first); });
+    connect(guestGrid, &Grid::rowActivated, this, [this, first = guestActions[0]] { runGuestAction(first); });
     guestGrid->setFixedSize(Theme::size(600), Theme::size(130));
     setText(noGuestLabel, "door_card_nobody");
     noGuestLabel->hide();

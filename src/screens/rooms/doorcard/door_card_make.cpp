@@ -60,7 +60,7 @@ GridColumn createCardCountColumn(int limit)
 
 struct CardActionContext
 {
-    const DoorCardSettings &rules;
+    const DoorCardSettings &cardSettings;
     std::optional<DoorcardMakeDto> card; // the selected card
 };
 
@@ -76,7 +76,7 @@ void bindLabelToEncoderState(QLabel *encoderStateLabel, DoorCardManager *manager
 
 using CardCallback = std::function<void(const DoorcardMakeDto &card)>;
 
-auto createValidityFormHandler(const char *error, const CardCallback &applyTimes)
+auto createCardTimesSubmitHandler(const char *error, const CardCallback &applyTimes)
 {
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
@@ -91,7 +91,7 @@ auto createValidityFormHandler(const char *error, const CardCallback &applyTimes
 QPushButton *createAddHoursButton(const char *caption, DateTimeField *field, int hours)
 {
     auto *button =
-        pushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
+        createPushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
     DoubleClickFilter::allowRepeatedClicks(button);
     return button;
 }
@@ -176,19 +176,20 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     , cardCountsLabel(new QLabel)
     , encoderStateLabel(new QLabel)
     , lateDepartureButton(new QPushButton)
-    , invertChoice(pushButton("door_card_invert", this,
-                              [this] { updateShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; }); }))
+    , invertChoice(createPushButton("door_card_invert", this, [this] {
+        modifyShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; });
+    }))
 {
-    auto *markDoorCard = pushButton("door_card_make", this, [this] { makeSelectedCards(true); });
+    auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(true); });
     bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
     setStyleClass(markDoorCard, "primary");
     quitBtn = markDoorCard;
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
-         .isShown = [](const CardActionContext &context) { return context.rules.allowsRewriting; },
+         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsRewriting; },
          .execute = [this](const CardActionContext &, const CompletionHandler &) { makeSelectedCards(false); }},
         {.caption = "door_card_read",
-         .keys = 'R',
+         .shortcut = 'R',
          .execute =
              [this](const CardActionContext &, const CompletionHandler &) {
                  if (!cardManager->isBusy())
@@ -196,17 +197,17 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
                          {contextWhileOpen(), [this](const DoorCardHolder &owner) { showDoorCardOwner(owner, this); }});
              }},
         {.caption = "door_card_cancel",
-         .keys = 'X',
+         .shortcut = 'X',
          .execute =
              [this](const CardActionContext &context, const CompletionHandler &) {
                  if (!cardManager->isBusy())
                      cardManager->cancelCard(context.card);
              }},
         {.caption = "door_card_lost",
-         .keys = 'L',
+         .shortcut = 'L',
          .permission =
              [](const CardActionContext &context) {
-                 return QString(context.rules.usesDirectEncoder ? "" : "sys!noDoorcard");
+                 return QString(context.cardSettings.usesDirectEncoder ? "" : "sys!noDoorcard");
              },
          .allowsSupervisorOverride = true,
          .affectedRecords =
@@ -217,8 +218,8 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
          .execute = [this](const CardActionContext &context,
                            const CompletionHandler &) { cardManager->cancelLostCard(context.card); }},
         {.caption = "temporary_write_card",
-         .keys = 'T',
-         .isShown = [](const CardActionContext &context) { return context.rules.allowsTemporaryCards; },
+         .shortcut = 'T',
+         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsTemporaryCards; },
          .execute = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
         {.caption = "door_card_log", .execute = [this](const CardActionContext &, const CompletionHandler &) {
              (new DoorcardLogDiolog(this->cardScope.id.toString()))->open();
@@ -227,7 +228,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
         return CardActionContext{cardManager->cardSettings, selectedCard()};
     });
     connect(lateDepartureButton, &QPushButton::clicked, this, [this] {
-        updateShownCards([this](DoorcardMakeDto &row) {
+        modifyShownCards([this](DoorcardMakeDto &row) {
             row.dep = dateTimeAt(row.dep.date(), cardManager->cardSettings.lateDepartureTime);
         });
     });
@@ -239,11 +240,11 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     bindLabelToEncoderState(encoderStateLabel, cardManager);
     Column{Row{noMargin, tabs, stretch, cardCountsLabel}, cardGrid,
            Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
-               pushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
+               createPushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
            Row{noMargin,
                markDoorCard,
                {new ActionBar(cardActions), 1},
-               pushButton("close_label", this, [this] { close(false); })}}
+               createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
 
@@ -258,7 +259,7 @@ void DoorCardMake::showAvailableTabs()
     QStringList captions;
     for (const auto &source : createDoorCardTabs(rules.usesDirectEncoder))
         if (source.isAvailable(cardScope)) {
-            pages.append({source});
+            cardTabs.append({source});
             captions.append(source.caption);
         }
     tabs->setTexts(captions);
@@ -288,7 +289,7 @@ void DoorCardMake::showAvailableTabs()
     connect(cardManager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
     connect(cardManager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setGuestCardCount);
     connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::selectRowForReplacementCard);
-    connect(cardManager, &DoorCardManager::guestMovedToOtherRoom, this, &DoorCardMake::reloadAllPages);
+    connect(cardManager, &DoorCardManager::guestMovedToOtherRoom, this, &DoorCardMake::reloadAllTabs);
     connect(cardManager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
         for (const auto &row : cardsInGrid())
             if (row.rmno == rmno)
@@ -297,15 +298,15 @@ void DoorCardMake::showAvailableTabs()
     });
 }
 
-void DoorCardMake::storePageEdits()
+void DoorCardMake::storeEditsOfCurrentTab()
 {
-    if (pages[currentPage].cards)
-        pages[currentPage].cards = cardsInGrid();
+    if (cardTabs[currentPage].cards)
+        cardTabs[currentPage].cards = cardsInGrid();
 }
 
-void DoorCardMake::showCardsOfCurrentPage()
+void DoorCardMake::showCardsOfCurrentTab()
 {
-    const auto &loadedCards = pages[currentPage].cards;
+    const auto &loadedCards = cardTabs[currentPage].cards;
     setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
     if (loadedCards && loadedCards->isEmpty())
         cardCountsLabel->setText(Language::text("list_nothing_found"));
@@ -314,9 +315,9 @@ void DoorCardMake::showCardsOfCurrentPage()
 void DoorCardMake::showCardsOfTab(int index)
 {
     if (index != currentPage)
-        storePageEdits();
+        storeEditsOfCurrentTab();
     currentPage = index;
-    const auto &source = pages[currentPage];
+    const auto &source = cardTabs[currentPage];
     invertChoice->setVisible(source.promptsForEachCard);
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
@@ -329,7 +330,7 @@ void DoorCardMake::showCardsOfTab(int index)
     if (source.makesOneCardPerPerson)
         columns.append(createCardCountColumn(cardManager->cardSettings.maxCardsAfterCheckIn));
     cardGrid->setColumns(columns);
-    showCardsOfCurrentPage();
+    showCardsOfCurrentTab();
     if (!source.cards)
         source.fetchCards(cardScope,
                           {this, [=, this](const QList<DoorcardMakeDto> &loaded) { showFetchedCards(index, loaded); }});
@@ -342,8 +343,8 @@ void DoorCardMake::showFetchedCards(int index, const QList<DoorcardMakeDto> &loa
                            cardManager->roomsWithLostCard());
     copyBeginFromOriginalCards(preparedCards, cardManager->cardSettings,
                                {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
-                                    pages[index].cards = preparedCards;
-                                    showCardsOfCurrentPage();
+                                    cardTabs[index].cards = preparedCards;
+                                    showCardsOfCurrentTab();
                                     if (std::exchange(makesCardAtOnce, false))
                                         makeSelectedCards(true);
                                 }});
@@ -378,22 +379,22 @@ void DoorCardMake::keepOneNewCardPerRoom(int row, const QByteArray &field)
         {this, latestOriginalCardsRequest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
 }
 
-void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
+void DoorCardMake::modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
 {
     auto rows = cardsInGrid();
     std::for_each(rows.begin(), rows.end(), change);
     setCards(rows);
 }
 
-void DoorCardMake::updateCardsOnAllPages(
+void DoorCardMake::modifyCardsOnAllTabs(
     const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change)
 {
-    storePageEdits();
-    for (auto &page : pages)
+    storeEditsOfCurrentTab();
+    for (auto &page : cardTabs)
         if (page.cards)
             for (auto &row : *page.cards)
                 change(page, row);
-    showCardsOfCurrentPage();
+    showCardsOfCurrentTab();
 }
 
 // Updates the guest's number of cards after a card was made or cancelled. Deselects the row after its card was made,
@@ -401,7 +402,7 @@ void DoorCardMake::updateCardsOnAllPages(
 // as copies.
 void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards)
 {
-    updateCardsOnAllPages([&](const DoorCardTab &source, DoorcardMakeDto &row) {
+    modifyCardsOnAllTabs([&](const DoorCardTab &source, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
         if (addedCards > 0 && (card.cardType || row.id == card.id))
@@ -417,7 +418,7 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
 
 void DoorCardMake::setGuestCardCount(Num stayId, Num cardCount)
 {
-    updateCardsOnAllPages([=](const DoorCardTab &, DoorcardMakeDto &row) {
+    modifyCardsOnAllTabs([=](const DoorCardTab &, DoorcardMakeDto &row) {
         if (row.id == stayId)
             row.num = cardCount;
     });
@@ -427,8 +428,8 @@ void DoorCardMake::setGuestCardCount(Num stayId, Num cardCount)
 // new card invalidates the lost one.
 void DoorCardMake::selectRowForReplacementCard(const DoorcardMakeDto &card)
 {
-    storePageEdits();
-    for (auto &page : pages) {
+    storeEditsOfCurrentTab();
+    for (auto &page : cardTabs) {
         if (!page.cards)
             continue;
         auto &cardRows = *page.cards;
@@ -442,13 +443,13 @@ void DoorCardMake::selectRowForReplacementCard(const DoorcardMakeDto &card)
         ensureOneNewCardPerRoom(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
                                 DateUtils::serverTime());
     }
-    showCardsOfCurrentPage();
+    showCardsOfCurrentTab();
 }
 
-void DoorCardMake::reloadAllPages()
+void DoorCardMake::reloadAllTabs()
 {
     const auto reloadCurrentPage = [this] {
-        for (auto &page : pages)
+        for (auto &page : cardTabs)
             page.cards.reset();
         showCardsOfTab(currentPage);
     };
@@ -468,9 +469,9 @@ void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
 {
     if (focusFirstInvalidField(cardGrid)) // the number of cards is invalid
         return;
-    if (cardManager->isBusy() || pages.isEmpty())
+    if (cardManager->isBusy() || cardTabs.isEmpty())
         return;
-    const auto &page = pages[currentPage];
+    const auto &page = cardTabs[currentPage];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     const DoorCardManager::MakeOptions options{.isGuestCheckedIn = page.isForCheckedInGuests,
@@ -528,7 +529,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
                       begin,
                       {.check = required("staff_card_begin_missing"), .onEdited = keepEndAfterBegin}},
                      {"dep", "door_card_end_date", end, {.check = required("staff_card_end_missing")}}},
-                    createValidityFormHandler("effect_time_error", makeTemporaryCard)))
+                    createCardTimesSubmitHandler("effect_time_error", makeTemporaryCard)))
         ->open();
 }
 
@@ -541,7 +542,7 @@ void DoorCardMake::openValidityForm()
     }
     const auto applyTimes = [self = QPointer(this)](const DoorcardMakeDto &times) {
         if (self)
-            self->updateShownCards([&](DoorcardMakeDto &row) {
+            self->modifyShownCards([&](DoorcardMakeDto &row) {
                 row.arr = times.arr.isValid() ? times.arr : row.arr;
                 row.dep = times.dep.isValid() ? times.dep : row.dep;
             });
@@ -552,7 +553,7 @@ void DoorCardMake::openValidityForm()
                      {{}, nullptr, createAddHoursButton("door_card_hour_earlier", begin, -1)},
                      {"dep", "door_card_end_date", end},
                      {{}, nullptr, createAddHoursButton("door_card_hour_later", end, 1)}},
-                    createValidityFormHandler("door_card_times_error", applyTimes)))
+                    createCardTimesSubmitHandler("door_card_times_error", applyTimes)))
         ->open();
 }
 
@@ -582,8 +583,8 @@ DoorCardReader::DoorCardReader()
     , cardManager(DoorCardManager::instance())
     , encoderLabel(new QLabel)
 {
-    auto *readB = pushButton("door_card_read", this, readCard);
-    auto *cancelB = pushButton("door_card_cancel", this, [this] {
+    auto *readB = createPushButton("door_card_read", this, readCard);
+    auto *cancelB = createPushButton("door_card_cancel", this, [this] {
         if (!cardManager->isBusy())
             cardManager->cancelCard({});
     });
@@ -591,14 +592,15 @@ DoorCardReader::DoorCardReader()
     bindShortcut(cancelB, Qt::ALT | Qt::Key_X);
     setStyleClass(readB, "primary");
     quitBtn = readB;
-    auto *logB = pushButton("door_card_log", this, [this] {
+    auto *logB = createPushButton("door_card_log", this, [this] {
         close(false);
         (new DoorcardLogDiolog)->open();
     });
     auto *encoderStateLabel = new QLabel;
     bindLabelToEncoderState(encoderStateLabel, cardManager);
     encoderStateLabel->setMinimumWidth(Theme::size(200));
-    Column{encoderLabel, encoderStateLabel,
-           Row{noMargin, readB, cancelB, logB, stretch, pushButton("close_label", this, [this] { close(false); })}}
+    Column{
+        encoderLabel, encoderStateLabel,
+        Row{noMargin, readB, cancelB, logB, stretch, createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }

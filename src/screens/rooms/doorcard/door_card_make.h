@@ -29,16 +29,16 @@ private:
     void showAvailableTabs();
     void showCardsOfTab(int index);
     void showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded);
-    void storePageEdits();
-    void showCardsOfCurrentPage();
+    void storeEditsOfCurrentTab();
+    void showCardsOfCurrentTab();
     void setCards(const QList<DoorcardMakeDto> &cards);
     void keepOneNewCardPerRoom(int row, const QByteArray &field);
-    void updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
-    void updateCardsOnAllPages(const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change);
+    void modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
+    void modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change);
     void updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards);
     void setGuestCardCount(Num stayId, Num cardCount);
     void selectRowForReplacementCard(const DoorcardMakeDto &card);
-    void reloadAllPages();
+    void reloadAllTabs();
     void makeSelectedCards(bool increasesGuestCardCount);
     void openValidityForm();
     std::optional<DoorcardMakeDto> selectedCard() const;
@@ -48,11 +48,11 @@ private:
     DoorCardManager *const cardManager;
     bool makesCardAtOnce;
     // The cards on one tab. They are loaded only once, so that the user's changes are kept.
-    struct Page : DoorCardTab
+    struct TabWithCards : DoorCardTab
     {
         std::optional<QList<DoorcardMakeDto>> cards{};
     };
-    QList<Page> pages;
+    QList<TabWithCards> cardTabs;
     int currentPage = 0;
     StaleReplyFilter latestOriginalCardsRequest;
 

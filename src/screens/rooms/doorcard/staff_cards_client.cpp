@@ -69,7 +69,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     const std::pair<const char *, const char *> operations[] = {
         {"door_card_make", "10"}, {"door_card_read", "20"}, {"door_card_cancel", "30"}};
     for (const auto &[caption, operation] : operations) {
-        auto *button = pushButton(caption, this, [this, operation = QString::fromLatin1(operation)] {
+        auto *button = createPushButton(caption, this, [this, operation = QString::fromLatin1(operation)] {
             FieldTable::submit({fieldsByCardType[selectedCardType]},
                                {contextWhileOpen(), [=, this] { validateAndSendToEncoder(operation); }});
         });
@@ -82,7 +82,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     actions->addStretch();
     cardForms->setMaximumWidth(Theme::size(720));
     connect(cardTypeButtons, &ButtonBar::changed, this, &DoorcardMakeClient::selectCardType);
-    connect(cardTypeButtons, &ButtonBar::pressed, this, &DoorcardMakeClient::focusCurrentForm);
+    connect(cardTypeButtons, &ButtonBar::choiceConfirmed, this, &DoorcardMakeClient::focusCurrentForm);
     Column{Row{noMargin, cardTypeButtons, stretch, madeCardCountLabel}, cardForms, actions, stretch}.attachTo(this);
 }
 

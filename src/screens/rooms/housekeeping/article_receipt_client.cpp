@@ -55,7 +55,7 @@ struct StockArticleListScreen : ListScreen<>
                        .permission = "act!articleadd",
                        .execute =
                            [](const QVariant &, const CompletionHandler &done) {
-                               auto article = newHotelRecord<CodeArticle>();
+                               auto article = createRecordWithHotelIds<CodeArticle>();
                                article.isHalt = "F";
                                openArticleForm("article_add", article, done);
                            }},
@@ -142,7 +142,7 @@ struct StockReceiptListScreen : ListScreen<>
                       .search = {{"article_receipt_ta_no", new QLineEdit, "a.ta_no = ?"},
                                  {"begin_date", new DateField, "DATE(a.storage_date) >= DATE(?)"},
                                  {"end_date", new DateField, "DATE(a.storage_date) <= DATE(?)",
-                                  FieldRules{.rangeBegin = {"DATE(a.storage_date) >= DATE(?)"}}}}},
+                                  FieldRules{.rangeStartField = {"DATE(a.storage_date) >= DATE(?)"}}}}},
                      {{.caption = "add_label",
                        .icon = "add",
                        .permission = "act!articlereceiptadd",
@@ -151,18 +151,19 @@ struct StockReceiptListScreen : ListScreen<>
                        .execute =
                            [](const QVariant &, const CompletionHandler &done) {
                                ArticleReceiptDto receipt;
-                               receipt.articleReceiptMaster = newHotelRecord<ArticleReceiptMaster>();
+                               receipt.articleReceiptMaster = createRecordWithHotelIds<ArticleReceiptMaster>();
                                receipt.articleReceiptMaster.storageDate = DateUtils::bizDate;
                                receipt.articleReceiptMaster.bizDate = DateUtils::bizDate;
-                               editStockReceipt(receipt, done);
+                               openStockReceiptForm(receipt, done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .refusalReason = missingSelectionError,
                        .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               stockReceiptRecordStore.fetchCurrent(
-                                   row, [done](const ArticleReceiptDto &current) { editStockReceipt(current, done); });
+                               stockReceiptRecordStore.fetchCurrent(row, [done](const ArticleReceiptDto &current) {
+                                   openStockReceiptForm(current, done);
+                               });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",

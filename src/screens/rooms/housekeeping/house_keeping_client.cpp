@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr auto roomStatusChangeCatalogue = "house_keep"; // changes of a room's state
+constexpr auto roomStatusChangeCatalogueCode = "house_keep"; // changes of a room's state
 constexpr CodeListDefinition housekeeperListDefinition{.descript = "descript",
                                                        .searchedFields = {"descript"},
                                                        .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
@@ -38,7 +38,7 @@ QVariant roomStatusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
     if (const auto code = text("staChg"); !code.isEmpty()) {
-        const auto changeDescription = MivoUtil::codeBaseCodeToDescript(roomStatusChangeCatalogue, code);
+        const auto changeDescription = MivoUtil::codeBaseCodeToDescript(roomStatusChangeCatalogueCode, code);
         return changeDescription.isEmpty() ? code : changeDescription;
     }
     if (text("staOld") != u"D" || text("staNew") != u"R")
@@ -91,13 +91,13 @@ struct CleaningLogListScreen : ListScreen<>
                            {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
                .search =
                    {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
-                    {"end_date", new DateField, "endDate", FieldRules{.rangeBegin = {"beginDate"}}},
+                    {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},
                     {"house_keeper", createHousekeeperInput(housekeeperListDefinition), "houseKeeper"}}},
               {{.caption = "add_label",
                 .icon = "add",
                 .execute =
                     [](const QVariant &, const CompletionHandler &done) {
-                        openLogEntryForm("cleaning_add", newHotelRecord<HouseKeepingLog>(), done);
+                        openLogEntryForm("cleaning_add", createRecordWithHotelIds<HouseKeepingLog>(), done);
                     }},
                {.caption = "modify_label",
                 .icon = "edit",
@@ -116,7 +116,7 @@ struct CleaningLogListScreen : ListScreen<>
                     [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours_delete"; },
                 .execute =
                     [](const QVariant &row, const CompletionHandler &done) {
-                        auto entry = newHotelRecord<HouseKeepingLog>();
+                        auto entry = createRecordWithHotelIds<HouseKeepingLog>();
                         entry.id = value(row, "id").toDouble();
                         entry.type = "user";
                         HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
@@ -144,7 +144,7 @@ private:
         entry.type = "user";
         (new FormDialog(title, entry,
                         {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
-                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogue)},
+                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogueCode)},
                          {"houseKeeper", "house_keeper", createHousekeeperInput(SuggestUserList),
                           FieldRules{.check = required("house_selKeeper")}},
                          {"score", "house_keep_score", new OptionalAmountInput,
@@ -169,10 +169,10 @@ struct HousekeeperListScreen : ListScreen<>
               {{.caption = "house_keep_changeSet",
                 .icon = "settings",
                 .permission = "hs!clean!keeper",
-                .execute = [](const QVariant &, const CompletionHandler &done) { openHousekeepingRoleForm(done); }},
+                .execute = [](const QVariant &, const CompletionHandler &done) { openHousekeeperCriteriaForm(done); }},
                {.caption = "house_keep_to_auth",
                 .icon = "users",
-                .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
+                .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_AUTH); },
                 .execute = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_AUTH); }},
                createReturnHomeAction()})
     {}
@@ -184,10 +184,10 @@ private:
         return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
     }
 
-    static void openHousekeepingRoleForm(const CompletionHandler &done)
+    static void openHousekeeperCriteriaForm(const CompletionHandler &done)
     {
         auto *login = UserManager::sessionContext();
-        HousekeeperCriteria::loadSetting(
+        HousekeeperCriteria::fetchFromHotelSettings(
             {login, [done](const HousekeeperCriteria &current) {
                  const auto fetchDepartments = [](const SuggestCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
@@ -201,7 +201,7 @@ private:
                         FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
                       [](const QVariantMap &input, const CompletionHandler &saved) {
                           const HousekeeperCriteria department{input["dept"].toString(), input["job"].toString()};
-                          department.saveSetting(saved);
+                          department.saveToHotelSettings(saved);
                       }))
                      ->open(done);
              }});
@@ -229,7 +229,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                        .permission = "hs!clean!para",
                        .execute =
                            [](const QVariant &, const CompletionHandler &done) {
-                               auto rule = newHotelRecord<HouseKeepingScores>();
+                               auto rule = createRecordWithHotelIds<HouseKeepingScores>();
                                rule.isHalt = "F";
                                openScoreRuleForm("cleaning_score_add", rule, done);
                            }},
@@ -263,12 +263,12 @@ private:
                         {{"rmtype", "house_keep_rmtype",
                           new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
                           FieldRules{.check = required("commission_no_room_type")}},
-                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogue)},
+                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogueCode)},
                          {"baseScore", "house_keep_score", new NumericTextinput,
                           FieldRules{.check = required("house_keep_chose_score")}},
                          {"extraScore", "cleaning_extra", new NumericTextinput},
                          {"extraBeginDate", "begin_date", new DateField},
-                         {"extraEndDate", "end_date", new DateField, FieldRules{.rangeBegin = {"extraBeginDate"}}},
+                         {"extraEndDate", "end_date", new DateField, FieldRules{.rangeStartField = {"extraBeginDate"}}},
                          {"extraRemark", "remark", new QLineEdit},
                          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
                         cleaningScoreRuleStore))

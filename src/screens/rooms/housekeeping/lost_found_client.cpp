@@ -56,13 +56,14 @@ QList<SearchField> createSearchFields(const QString &ownerColumn, const QString 
                                       const QString &dateColumn)
 {
     const auto createSearchField = [](const char *caption, const QString &column) {
-        return SearchField{caption, new QLineEdit, column + " LIKE %?%", FieldRules{.permission = "lf!s"}};
+        return SearchField{caption, new QLineEdit, column + " LIKE %?%", FieldRules{.requiredPermission = "lf!s"}};
     };
-    return {createSearchField("bill_no", "bill_no"),
-            createSearchField("lost_name", ownerColumn),
-            createSearchField("things_name", "goods_name"),
-            createSearchField("lost_place", placeColumn),
-            {dateCaption, new DateField, "DATE(" + dateColumn + ") = DATE(?)", FieldRules{.permission = "lf!s"}}};
+    return {
+        createSearchField("bill_no", "bill_no"),
+        createSearchField("lost_name", ownerColumn),
+        createSearchField("things_name", "goods_name"),
+        createSearchField("lost_place", placeColumn),
+        {dateCaption, new DateField, "DATE(" + dateColumn + ") = DATE(?)", FieldRules{.requiredPermission = "lf!s"}}};
 }
 
 template <class T>
@@ -147,7 +148,7 @@ public:
                           {"hostMobile", "lost_man_phone", new QLineEdit},
                           {"getName", "lost_fetched_by", new QLineEdit},
                           {"getIdent", "lost_fetched_id", new QLineEdit}},
-               .newRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItemRecord,
+               .createRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .actions = {createReturnHomeAction<LostFoundReg>()},
@@ -156,13 +157,13 @@ public:
     {
         itemFields = form->fields;
         moveSearchToTop();
-        connect(this->list->grid, &Grid::rowPicked, form, [this] { form->run("modify_label"); });
+        connect(this->list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
     }
 
 private:
     static LostFoundReg createFoundItemRecord()
     {
-        auto found = newHotelRecord<LostFoundReg>();
+        auto found = createRecordWithHotelIds<LostFoundReg>();
         found.pickDate = DateUtils::bizDate;
         return found;
     }
@@ -191,7 +192,7 @@ public:
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
                           {"sta", "status", new ChoiceBox(lostItemStateChoices())}},
-               .newRecord = isHistory ? std::function<LostFoundRep()>() : createLostItemRecord,
+               .createRecord = isHistory ? std::function<LostFoundRep()>() : createLostItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .actions = {createReturnHomeAction<LostFoundRep>()},
@@ -200,7 +201,7 @@ public:
     {
         itemFields = form->fields;
         moveSearchToTop();
-        connect(this->list->grid, &Grid::rowPicked, form, [this] { form->run("modify_label"); });
+        connect(this->list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
     }
 
 private:
@@ -210,7 +211,7 @@ private:
     }
     static LostFoundRep createLostItemRecord()
     {
-        auto lost = newHotelRecord<LostFoundRep>();
+        auto lost = createRecordWithHotelIds<LostFoundRep>();
         lost.sta = "I";
         lost.loseDate = DateUtils::bizDate;
         return lost;

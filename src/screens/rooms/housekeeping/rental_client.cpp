@@ -145,7 +145,7 @@ struct RentalCatalogue : ListScreen<>
         QList<GridColumn> columns;
         QList<SearchField> search;
         const char *addTitle, *editTitle;
-        const char *editedRecordSqlCondition; // SQL condition for the edited record
+        const char *recordIdSqlCondition; // SQL condition for the edited record
         QList<FormField> (*extraFields)();
     };
     explicit RentalCatalogue(const Table &table)
@@ -153,18 +153,18 @@ struct RentalCatalogue : ListScreen<>
                      {{.caption = "add_label",
                        .icon = "add",
                        .execute = [=](const QVariant &,
-                                      const CompletionHandler &done) { openCatalogueForm(table, {}, done); }},
+                                      const CompletionHandler &done) { openCatalogueEntryForm(table, {}, done); }},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .isEnabled = isRentalSelected,
                        .execute = [=](const QVariant &row,
-                                      const CompletionHandler &done) { openCatalogueForm(table, row, done); }},
+                                      const CompletionHandler &done) { openCatalogueEntryForm(table, row, done); }},
                       createReturnHomeAction()},
                      "modify_label")
     {}
 
 private:
-    static void openCatalogueForm(const Table &table, const QVariant &row, const CompletionHandler &done)
+    static void openCatalogueEntryForm(const Table &table, const QVariant &row, const CompletionHandler &done)
     {
         const auto requiredRules = FieldRules{.check = required("not_is_null")};
         QList<FormField> fields{
@@ -195,7 +195,7 @@ private:
             const auto returnCurrent = [=](const Container &rows) {
                 current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToFormValues(rows.results.first())));
             };
-            table.source({.condition = bindSqlValues(QString(table.editedRecordSqlCondition), {record["id"]}),
+            table.source({.condition = bindSqlValues(QString(table.recordIdSqlCondition), {record["id"]}),
                           .page = 1,
                           .pageSize = 1},
                          Callback<Container>{UserManager::sessionContext(), returnCurrent});
@@ -215,7 +215,7 @@ private:
 SuggestDataInput *createCategoryInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
-        auto example = newHotelRecord<CodeRentalSort>();
+        auto example = createRecordWithHotelIds<CodeRentalSort>();
         example.codeType = "ZL";
         example.isHalt = "F";
         listCodeRentalSort(example, answer);
@@ -239,7 +239,7 @@ QWidget *createRentalItemPage()
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
          .addTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
-         .editedRecordSqlCondition = "crp.id = ?",
+         .recordIdSqlCondition = "crp.id = ?",
          .extraFields = [] {
              return QList<FormField>{
                  {"price", "things_price", new OptionalAmountInput({.isNonNegative = true}),
@@ -260,7 +260,7 @@ QWidget *createRentalCategoryPage()
          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
          .addTitle = "rental_sort_add",
          .editTitle = "rental_sort_modify",
-         .editedRecordSqlCondition = "crs.id = ?",
+         .recordIdSqlCondition = "crs.id = ?",
          .extraFields = [] { return QList<FormField>(); }});
 }
 

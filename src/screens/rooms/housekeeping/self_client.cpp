@@ -24,7 +24,7 @@ constexpr std::chrono::milliseconds blinkInterval{800};
 constexpr auto dateTimeFormat = "MM-DD JJ:NN";
 
 QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
-bool isPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
+bool isRequestPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
 
 // Fetches the requests of a day. Only the list of the current day can be limited to pending requests.
 void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
@@ -49,8 +49,9 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 QIcon pendingRequestIcon(const QVariant &row)
 {
     const bool isBrightPhase = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
-    return isPending(row) ? createColourSquareIcon(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning))
-                          : QIcon();
+    return isRequestPending(row)
+               ? createColourSquareIcon(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning))
+               : QIcon();
 }
 
 QList<SearchField> createSearchFields()
@@ -89,14 +90,14 @@ QList<Action<QVariant>> createSelfServiceActions()
              [](const QVariant &row, const CompletionHandler &done) {
                  // Transfers the reservation's deposit to the guest, like a check-in at the front desk.
                  const auto openCheckInOfStay = [=](const std::optional<FMasterDto> &stay) {
-                     CheckIns::checkInReserved(value(row, "resrvId").toDouble(), {fieldText(row, "masterId")},
-                                               {fieldText(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
-                                               done.succeedAfter([](const std::optional<FMasterDto> &reservation) {
-                                                   if (reservation)
-                                                       transferDepositAfterCheckIn(*reservation,
-                                                                                   "wjb_or_book_master_valid_account");
-                                               }),
-                                               done);
+                     CheckIns::checkInReservedStays(
+                         value(row, "resrvId").toDouble(), {fieldText(row, "masterId")}, {fieldText(row, "rmno")},
+                         stay ? stay->masterBase.arr : QDateTime(),
+                         done.withReplyHandler([](const std::optional<FMasterDto> &reservation) {
+                             if (reservation)
+                                 transferDepositAfterCheckIn(*reservation, "wjb_or_book_master_valid_account");
+                         }),
+                         done);
                  };
                  StayDesk::load(value(row, "masterId").toDouble(), false,
                                 {UserManager::sessionContext(), openCheckInOfStay}, done);
@@ -116,7 +117,7 @@ QList<Action<QVariant>> createSelfServiceActions()
          .icon = "done",
          .refusalReason =
              [](const QVariant &row) {
-                 return !row.isValid() ? "self_none_chosen" : isPending(row) ? "" : "self_not_pending";
+                 return !row.isValid() ? "self_none_chosen" : isRequestPending(row) ? "" : "self_not_pending";
              },
          .question = "self_done_question",
          .execute =
@@ -134,7 +135,7 @@ SelfClient::SelfClient()
                               {.title = "status",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
-                                   return Language::text(isPending(row) ? "self_waits" : "complete");
+                                   return Language::text(isRequestPending(row) ? "self_waits" : "complete");
                                },
                                .icon = pendingRequestIcon},
                               {.title = "self_asked",

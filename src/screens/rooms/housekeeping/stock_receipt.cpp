@@ -34,7 +34,7 @@ public:
                          {.field = "num", .title = "article_num", .width = 70, .createEditor = NumericTextinputEditor},
                          {.field = "price", .title = "price", .width = 70, .createEditor = NumericTextinputEditor},
                          {.title = "amount", .width = 80, .text = [](const QVariant &row) {
-                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).priceForQuantity());
+                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).calculateTotalPrice());
                           }}}))
     {
         auto *addLineButton = new QPushButton(icon("add"), {});
@@ -101,7 +101,7 @@ private:
             return showFieldError(article, "article_receipt_code_true");
         if (!(num->value() > 0))
             return showFieldError(num, "sale_no_quantity_here");
-        auto line = newHotelRecord<ArticleReceiptDetail>();
+        auto line = createRecordWithHotelIds<ArticleReceiptDetail>();
         line.articleCode = selectedArticle.code;
         line.descript = selectedArticle.descript;
         line.descriptEn = selectedArticle.descriptEn;
@@ -135,7 +135,7 @@ private:
 
 } // namespace
 
-void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &saved)
+void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHandler &saved)
 {
     // Deliveries of earlier days are read-only.
     const bool isEditable =
@@ -149,9 +149,9 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
         *validatedLines = linesEditor->lines();
         return validatedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
     };
-    const auto saveReceipt = [=, before = receipt.articleReceiptDetails,
-                              startedAt = newTimestamp()](ArticleReceiptDto receiptToSave,
-                                                          const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
+    const auto saveReceipt = [=, before = receipt.articleReceiptDetails, startedAt = createUniqueTimestamp()](
+                                 ArticleReceiptDto receiptToSave,
+                                 const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
         receiptToSave.mergeLineEdits(before, *validatedLines);
         ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved);
     };
@@ -184,6 +184,6 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
                                                       .key = "articleReceiptMaster.id",
                                                       .savesUnchangedRecords = isEditable},
                        2);
-    dialog->fields->lockAll("earlier", !isEditable);
+    dialog->fields->lockAllFields("earlier", !isEditable);
     dialog->open(saved);
 }

@@ -4,4 +4,4 @@ class CompletionHandler;
 struct ArticleReceiptDto;
 
 // The form for a delivery of articles, with a line for each article.
-void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &saved);
+void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHandler &saved);

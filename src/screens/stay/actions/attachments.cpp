@@ -16,7 +16,7 @@ void saveAttachmentCount(Num stay, const Callback<> &done)
             stay.toString(), {login, [=, count = int(files.size())](const std::optional<MasterBase> &base) {
                                   if (base)
                                       MasterFacadeService::updateMasterBaseExtraFlag(
-                                          stay, MivoUtil::withAttachmentCount(base->extraFlag, count), done);
+                                          stay, MivoUtil::marksWithAttachmentCount(base->extraFlag, count), done);
                               }});
     };
     AttachedFiles::list("MASTER", stay, {login, updateFlags});
@@ -59,6 +59,6 @@ StayRecordListDefinition attachmentListDefinition()
             .storeRowCount =
                 [](FMasterDto &stay, int files) {
                     auto &flags = stay.masterBase.extraFlag;
-                    flags = MivoUtil::withAttachmentCount(flags, files);
+                    flags = MivoUtil::marksWithAttachmentCount(flags, files);
                 }};
 }

@@ -22,13 +22,13 @@ namespace {
 
 constexpr auto changeRateRight = "recept!chgrate";
 
-void changeStay(const FMasterDto &stay, const BatchStayChange &change, const CompletionHandler &done,
-                const Callback<Fault> &failed)
+void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChange &change, const CompletionHandler &done,
+                            const Callback<Fault> &failed)
 {
     const auto reportError = [=](const QString &error) {
         failed(Fault::businessFault(stay.roomAndGuestName() + ": " + Language::text(error)));
     };
-    if (const auto error = change.changeError(stay); !error.isEmpty())
+    if (const auto error = change.refusalReason(stay); !error.isEmpty())
         return reportError(error);
     const auto changeAndSave = [=] {
         auto changedStay = stay;
@@ -62,7 +62,8 @@ bool isSharerOfAny(const FMasterDto &stay, const QStringList &ids)
 
 // Calls `proceed` with the order in which the stays are changed. If enough rooms are free for all of them, that is in
 // parallel. Otherwise, they are changed one by one, so that the first stays still get a room.
-void determineCallOrder(const QStringList &ids, const BatchStayChange &change, const Callback<CallOrder> &proceed)
+void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChange &change,
+                                     const Callback<CallOrder> &proceed)
 {
     auto *login = UserManager::sessionContext();
     const auto roomDemand = std::make_shared<FMasterDto>();
@@ -87,12 +88,14 @@ void determineCallOrder(const QStringList &ids, const BatchStayChange &change, c
     const auto chooseOrder = [proceed](const QString &soldOut, bool) {
         proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
-    forEachStay(ids, collectDemand, {login, [=] { checkRoomAvailability(*roomDemand, {}, {login, chooseOrder}); }});
+    callServerForEachStay(ids, collectDemand, {login, [=] {
+                                                   checkRoomAvailability(*roomDemand, {}, {login, chooseOrder});
+                                               }});
 }
 
 // Changes the main guests first. Then changes only the departure of their co-guests, because co-guests have the main
 // guest's rate.
-void changeStays(const QStringList &ids, const BatchStayChange &change, const CompletionHandler &done)
+void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChange &change, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto sharers = std::make_shared<QStringList>();
@@ -101,21 +104,23 @@ void changeStays(const QStringList &ids, const BatchStayChange &change, const Co
             if (!stay)
                 return done();
             if (!isSharerOfAny(*stay, ids))
-                return changeStay(*stay, change, done, failed);
+                return applyChangeAndSaveStay(*stay, change, done, failed);
             sharers->append(id.toString());
             done();
         };
         StayDesk::load(id, false, {login, handleStay}, failed);
     };
     const auto changeSharers = [=] {
-        sharers->isEmpty() || !change.dep.isValid() ? done() : changeStays(*sharers, {.dep = change.dep}, done);
+        sharers->isEmpty() || !change.dep.isValid() ? done()
+                                                    : changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
     };
-    determineCallOrder(ids, change, {login, [=](CallOrder order) {
-                                         forEachStay(ids, changeOne, {login, changeSharers}, order);
+    chooseParallelOrSequentialCalls(ids, change,
+                                    {login, [=](CallOrder order) {
+                                         callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
                                      }});
 }
 
-void changeStaysFromInput(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)
+void submitBatchChangeForm(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)
 {
     const auto text = [&](const char *name) { return input.value(name).toString(); };
     const auto rate = text("realRate");
@@ -129,7 +134,7 @@ void changeStaysFromInput(const QList<BatchModifyDto> &stays, const QVariantMap 
     QStringList ids;
     for (const auto &stay : stays)
         ids << stay.accnt.toString();
-    changeStays(ids, change, done);
+    changeMainGuestsThenSharers(ids, change, done);
 }
 
 } // namespace
@@ -160,18 +165,18 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
          {"realRate",
           "house_price_colon",
           new OptionalAmountInput({.isNonNegative = true}),
-          {.permission = changeRateRight}},
+          {.requiredPermission = changeRateRight}},
          {"dscReason",
           "preferential_reason",
           new SuggestDataInput(SuggestDescReason, createServerListSource("descReason")),
           {.check = required("houseprice_modify_choice_reason"),
-           .permission = changeRateRight,
+           .requiredPermission = changeRateRight,
            .takesWholeRow = true,
            .isShown = hasRate}},
          {"market", "market", codes("market_code")},
          {"src", "simple_m_src", codes("src_code")}},
         [list](const QVariantMap &input, const CompletionHandler &done) {
-            changeStaysFromInput(list->selectedItems<BatchModifyDto>(), input, done);
+            submitBatchChangeForm(list->selectedItems<BatchModifyDto>(), input, done);
         },
         2);
     dialog->insertAboveFields(list);

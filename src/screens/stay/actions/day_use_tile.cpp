@@ -58,7 +58,9 @@ void DayUseToNormalTile::doOk()
         // Validates again, because the server's price may have arrived only after the first validation.
         FieldTable::submit({fields}, {this, [this] { confirmConversion(); }});
     };
-    FieldTable::submit({fields}, {this, [this, validateAgain] { pricing.validatePrice({this, validateAgain}); }});
+    FieldTable::submit({fields}, {this, [this, validateAgain] {
+                                      pricing.checkPricePermission({this, validateAgain});
+                                  }});
 }
 
 void DayUseToNormalTile::confirmConversion()
@@ -90,29 +92,30 @@ void DayUseToNormalTile::sendConversion()
                                                       : FMasterFacadeService::updateDayUseToNormal;
     const Callback<Fault> failed{this, [this](const Fault &fault) {
                                      showFault(fault, {&stay, [this] {
-                                                           stay.reload();
+                                                           stay.fetchAndMerge();
                                                            closeApp();
                                                        }});
                                  }};
     const auto showResult = [this] {
-        continueAfterSave([this](const Callback<> &proceed) {
-            stay.reload({this, [proceed](const FMasterDto &) { proceed(); }});
+        finishFormSave([this](const Callback<> &proceed) {
+            stay.fetchAndMerge({this, [proceed](const FMasterDto &) { proceed(); }});
             closeApp();
         });
     };
-    mergeWithServer(*changedStay, changedStay.loadedRecord(),
-                    {this,
-                     [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
-                         const auto handleReply = [=](const QVariant &) {
-                             OutdatedCards::checkCardsAfterStayChange(serverStay, merged);
-                             showResult();
-                         };
-                         confirmPastDepartureOrOverbooking(merged, serverStay,
-                                                           {this,
-                                                            [=, this] {
-                                                                convertStay({}, merged, {this, handleReply}, failed);
-                                                            }},
-                                                           showFault(this));
-                     }},
-                    failed);
+    mergeStayWithServer(*changedStay, changedStay.loadedRecord(),
+                        {this,
+                         [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
+                             const auto handleReply = [=](const QVariant &) {
+                                 OutdatedCards::checkCardsAfterStayChange(serverStay, merged);
+                                 showResult();
+                             };
+                             confirmPastDepartureOrOverbooking(
+                                 merged, serverStay,
+                                 {this,
+                                  [=, this] {
+                                      convertStay({}, merged, {this, handleReply}, failed);
+                                  }},
+                                 showFault(this));
+                         }},
+                        failed);
 }

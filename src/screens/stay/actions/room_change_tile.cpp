@@ -69,21 +69,21 @@ void ChangeRoomTile::doOk()
         currentStay = current;
         const auto room = current.masterBase.rmno;
         if (room == stay.loadedRecord().masterBase.rmno)
-            return confirmMovingGuests();
-        confirmOverwrite(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { confirmMovingGuests(); }},
+            return confirmMoveOfAllGuests();
+        confirmOverwrite(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { confirmMoveOfAllGuests(); }},
                          {this, [this] {
-                              stay.reload();
+                              stay.fetchAndMerge();
                               closeApp();
                           }});
     };
     FieldTable::submit({fields},
                        {this, [this, checkRoom] {
-                            StayDesk::fetchCurrentStay(stay.loadedRecord(), {this, checkRoom}, showFault(this));
+                            StayDesk::fetchAndMergeStay(stay.loadedRecord(), {this, checkRoom}, showFault(this));
                         }});
 }
 
 // All guests of a room move together. If the shown stay is that of a co-guest, asks whether the others may move, too.
-void ChangeRoomTile::confirmMovingGuests()
+void ChangeRoomTile::confirmMoveOfAllGuests()
 {
     const auto askUser = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
         currentStay = main;
@@ -92,18 +92,18 @@ void ChangeRoomTile::confirmMovingGuests()
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
                 movingGuestNames << guest.masterGuest.name;
         if (isMain || movingGuestNames.size() < 2)
-            return confirmUpgrade();
+            return askIfUpgradeIsFree();
         TheAlert::confirmDefaultNo(
             TheAlert::questionWithNames(
                 LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuestNames),
-            {this, [this] { confirmUpgrade(); }});
+            {this, [this] { askIfUpgradeIsFree(); }});
     };
     StayDesk::loadMainGuestStay(currentStay, {this, askUser}, showFault(this));
 }
 
 // Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
 // server's current version of the stay, because a colleague may have changed the rate.
-void ChangeRoomTile::confirmUpgrade()
+void ChangeRoomTile::askIfUpgradeIsFree()
 {
     stayWithNewRoom = currentStay;
     pricing.resetToServerStay(stayWithNewRoom);
@@ -117,7 +117,7 @@ void ChangeRoomTile::confirmUpgrade()
             base.rmtype = newRoom.rmtype;
         base.upRmtype = isFreeUpgrade && base.rmtype != paidRmtype ? paidRmtype : QString();
         pricing.handleEditedRateFields();
-        pricing.validatePrice(
+        pricing.checkPricePermission(
             {this, [this] {
                  if (stayWithNewRoom.masterBase.realRate.isSet()) // guests are only moved at a known price
                      saveRoomChange();
@@ -157,18 +157,18 @@ void ChangeRoomTile::saveRoomChange()
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
         const auto message =
             LanguageUtil::getMessage(Language::text("stay_moved"), movingGuestNames.join(", "), main.masterBase.rmno);
-        continueAfterSave([=, this](const Callback<> &proceed) {
+        finishFormSave([=, this](const Callback<> &proceed) {
             // Reloads the shown stay, because the reply only contains that of the main guest.
-            stay.reload({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
-                             Q_EMIT stay.statusMessageRequested(message);
-                             proceed();
-                         }});
+            stay.fetchAndMerge({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
+                                    Q_EMIT stay.statusMessageRequested(message);
+                                    proceed();
+                                }});
             closeApp();
         });
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         if (!PendingRequest::isCertainlyNotProcessed(fault))
-            return stay.reload();
+            return stay.fetchAndMerge();
         // The room may have been taken since the list was loaded.
         newRoomInput->invalidateSuggestedRecords();
         newRoomInput->setFocus(Qt::TabFocusReason);

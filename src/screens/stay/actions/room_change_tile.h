@@ -21,8 +21,8 @@ protected:
     void doOk() override;
 
 private:
-    void confirmMovingGuests();
-    void confirmUpgrade();
+    void confirmMoveOfAllGuests();
+    void askIfUpgradeIsFree();
     void saveRoomChange();
 
     ShownStay &stay;

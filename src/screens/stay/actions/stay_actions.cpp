@@ -48,14 +48,15 @@ QObject *sessionContext() { return UserManager::sessionContext(); }
 
 auto createStatusCheck(const char *states)
 {
-    return [states = QString::fromLatin1(states)](const ActionContext &context) { return context.hasStatus(states); };
+    return
+        [states = QString::fromLatin1(states)](const ActionContext &context) { return context.hasAnyStatusOf(states); };
 }
 
 // Like createStatusCheck(), but false for house accounts, which have no guest and no room.
 auto createGuestStatusCheck(const char *states)
 {
     return [states = QString::fromLatin1(states)](const ActionContext &context) {
-        return context.hasStatus(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+        return context.hasAnyStatusOf(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
     };
 }
 
@@ -89,22 +90,22 @@ void dismissOutdatedCardNotices(const FMasterDto &stay)
 // updates the notices about it, and calls `done`.
 auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler &done)
 {
-    return done.succeedAfter([&shownStay](const FMasterDto &current) {
+    return done.withReplyHandler([&shownStay](const FMasterDto &current) {
         shownStay.merge(current);
         dismissOutdatedCardNotices(current);
-        current.masterBase.sta == StaySta::CANCELLED ? CardHolds::notifyHoldsOfCancelledStay(current)
+        current.masterBase.sta == StaySta::CANCELLED ? CardHolds::showCancelledStayHoldNotices(current)
                                                      : CardHolds::dismissNotices(current);
     });
 }
 
 void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
-    CheckIns::checkInReserved(
+    CheckIns::checkInReservedStays(
         context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterBase.rmno},
         context.stay.masterBase.arr,
         {&shownStay,
          [&shownStay, done](const std::optional<FMasterDto> &reservation) {
-             shownStay.reload(
+             shownStay.fetchAndMerge(
                  {&shownStay, [&shownStay](const FMasterDto &current) {
                       if (current.masterBase.sta != StaySta::IN_HOUSE)
                           return;
@@ -114,7 +115,7 @@ void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, co
                   }});
              if (reservation)
                  transferDepositAfterCheckIn(*reservation, "vad_if_together",
-                                             {&shownStay, [&shownStay] { shownStay.reload(); }});
+                                             {&shownStay, [&shownStay] { shownStay.fetchAndMerge(); }});
              done();
          }},
         done);
@@ -127,14 +128,14 @@ void checkInAgain(ShownStay &shownStay, const ActionContext &context, const Comp
         CardHolds::dismissNotices(before);
         if (!shownStay)
             return;
-        shownStay->reload({sessionContext(), [done, before = before.masterBase](const FMasterDto &current) {
-                               if (current.isReservation())
-                                   Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
-                               done();
-                               if (const auto nightsNotice = nightsSinceCheckOutNotice(before, before.dep);
-                                   !nightsNotice.isEmpty())
-                                   TheAlert::show(nightsNotice);
-                           }});
+        shownStay->fetchAndMerge({sessionContext(), [done, before = before.masterBase](const FMasterDto &current) {
+                                      if (current.isReservation())
+                                          Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
+                                      done();
+                                      if (const auto nightsNotice = nightsSinceCheckOutNotice(before, before.dep);
+                                          !nightsNotice.isEmpty())
+                                          TheAlert::show(nightsNotice);
+                                  }});
     };
     FMasterFacadeService::reCheckin({}, context.stay.masterBase.id, {sessionContext(), handleCheckedIn});
 }
@@ -160,13 +161,13 @@ CompletionHandler createCancelRoomCallback(ShownStay &shownStay, const ActionCon
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
         if (hasActiveRooms(*reservation))
             return cancelRoomOnly();
-        const auto handleReservationCancelled = done.succeedAfter(
+        const auto handleReservationCancelled = done.withReplyHandler(
             [&shownStay, cancelledReservation = *reservation,
              depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::depositAffectedByCancellation(*reservation))] {
                 dismissOutdatedCardNotices(*shownStay);
-                CardHolds::notifyHoldsOfCancelledStay(*shownStay);
-                CardHolds::notifyHoldsOfCancelledStay(cancelledReservation);
-                shownStay.reload();
+                CardHolds::showCancelledStayHoldNotices(*shownStay);
+                CardHolds::showCancelledStayHoldNotices(cancelledReservation);
+                shownStay.fetchAndMerge();
                 if (!depositNotice.isEmpty())
                     TheAlert::show(depositNotice);
             });
@@ -219,15 +220,15 @@ bool canCancelReservedRoom(const ActionContext &context) { return hasReservation
 void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
 {
     const auto showRates = [&shownStay, done] {
-        shownStay.reload({&shownStay, [&shownStay, done](const FMasterDto &) {
-                              Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP3);
-                              done();
-                          }});
+        shownStay.fetchAndMerge({&shownStay, [&shownStay, done](const FMasterDto &) {
+                                     Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP3);
+                                     done();
+                                 }});
     };
     const auto removeFromGroup = [&shownStay, showRates](const FMasterDto &current) {
         FMasterFacadeService::outGroup({}, current, {&shownStay, showRates});
     };
-    StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
+    StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
 }
 
 // Lists the groups that are reserved or in the house.
@@ -262,17 +263,17 @@ Tile *createJoinGroupForm(ShownStay &shownStay)
             const auto joinGroup = [&shownStay, done,
                                     group = Num(value(input.record, "group").toDouble())](const FMasterDto &current) {
                 FMasterFacadeService::inGroup({}, group, current, {&shownStay, [&shownStay, done](const QVariant &) {
-                                                                       shownStay.reload();
+                                                                       shownStay.fetchAndMerge();
                                                                        done();
                                                                    }});
             };
-            StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, joinGroup}, done.failureCallback());
+            StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, joinGroup}, done.failureCallback());
         });
 }
 
 void payNightsAndReload(ShownStay &shownStay, const CardChangeRequest &payment, const CompletionHandler &done)
 {
-    payment(done.succeedAfter([&shownStay] { shownStay.reload(); }), done);
+    payment(done.withReplyHandler([&shownStay] { shownStay.fetchAndMerge(); }), done);
 }
 
 // Pays nights with the points of a member's card. The server chooses the nights, the card holder has to agree.
@@ -287,7 +288,7 @@ Tile *createPayWithPointsForm(ShownStay &shownStay)
             const Callback<> pay{&shownStay, [&shownStay, done] {
                                      payNightsAndReload(shownStay,
                                                         CardChangeRequest::createPointsPaymentForNights(
-                                                            shownStay.loadedRecord(), newTimestamp()),
+                                                            shownStay.loadedRecord(), createUniqueTimestamp()),
                                                         done);
                                  }};
             const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
@@ -348,21 +349,21 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .successMessage = "re_inlive_succ"},
         {.caption = "change_house_title",
          .icon = "move",
-         .keys = 'H',
-         .isShown = [](const ActionContext &context) { return context.hasStatus(u"I") && !context.isArchived; },
+         .shortcut = 'H',
+         .isShown = [](const ActionContext &context) { return context.hasAnyStatusOf(u"I") && !context.isArchived; },
          .makeFormTile = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
          .icon = "alarm",
-         .keys = 'W',
+         .shortcut = 'W',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasStatus(u"I") && !context.stay.isNew() && !context.stay.isReservation();
+                 return context.hasAnyStatusOf(u"I") && !context.stay.isNew() && !context.stay.isReservation();
              },
          .isEnabled = createGuestStatusCheck("I"),
          .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallListDefinition)},
         {.caption = "message",
          .icon = "message",
-         .keys = 'M',
+         .shortcut = 'M',
          .isEnabled = createGuestStatusCheck("RI"),
          .makeFormTile = createRecordsTileFactory(shownStay, guestMessageListDefinition)},
         {.caption = "remark",
@@ -372,16 +373,17 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .makeFormTile = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
         {.caption = "join_house",
          .icon = "link",
-         .isEnabled = [](const ActionContext &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
+         .isEnabled =
+             [](const ActionContext &context) { return context.hasAnyStatusOf(u"RIST") && !isInGroup(context); },
          .permission = "rmlink!q",
          .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_linked"),
          .makeFormTile = createRecordsTileFactory(shownStay, linkedRoomListDefinition)},
         {.caption = "linked_change",
          .icon = "edit",
-         .keys = 'N',
+         .shortcut = 'N',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasStatus(u"IR") && !context.stay.isNew() && !context.stay.isReservation() &&
+                 return context.hasAnyStatusOf(u"IR") && !context.stay.isNew() && !context.stay.isReservation() &&
                         !context.stay.masterLinkList.isEmpty();
              },
          .isEnabled = createGuestStatusCheck("IR"),
@@ -391,7 +393,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              [&shownStay](const ActionContext &context, const CompletionHandler &done) {
                  BatchModifyMasterView::open(BatchModifyDto::fromLinkedStays(context.stay),
                                              {&shownStay, [&shownStay, done] {
-                                                  shownStay.reload();
+                                                  shownStay.fetchAndMerge();
                                                   done();
                                               }});
              }},
@@ -403,38 +405,39 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                        const CompletionHandler &) { DoorCardMake::openForStay(context.stay); }},
         {.caption = "things_rental",
          .icon = "luggage",
-         .keys = 'R',
+         .shortcut = 'R',
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(shownStay, rentalListDefinition)},
         {.caption = "roomCheck",
          .icon = "search",
-         .keys = 'K',
+         .shortcut = 'K',
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(shownStay, roomCheckListDefinition)},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
-         .keys = 'Y',
+         .shortcut = 'Y',
          .isEnabled = createGuestStatusCheck("RI"),
          .makeFormTile = createRecordsTileFactory(shownStay, fixedChargeListDefinition)},
         {.caption = "attachment",
          .icon = "picture",
-         .keys = 'U',
+         .shortcut = 'U',
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(shownStay, attachmentListDefinition)},
         {.caption = "e_coupons",
          .icon = "gift",
-         .keys = 'Q',
+         .shortcut = 'Q',
          .isShown = createStatusCheck("IR"),
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(shownStay, couponList)},
         {.caption = "list_mem_point_label",
          .icon = "member",
-         .isShown = [](const ActionContext &context) { return hasMemberCard(context) && context.hasStatus(u"RI"); },
+         .isShown =
+             [](const ActionContext &context) { return hasMemberCard(context) && context.hasAnyStatusOf(u"RI"); },
          .permission = "member!pointchange",
          .makeFormTile = [&shownStay] { return createPayWithPointsForm(shownStay); }},
         {.caption = "stay_day_use",
          .icon = "clock",
-         .keys = 'D',
+         .shortcut = 'D',
          .isEnabled = createStatusCheck("RI"),
          .refusalReason = [](const ActionContext &context) { return MivoUtil::mainGuestNotice(context.stay); },
          .makeFormTile = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
@@ -456,7 +459,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                        const CompletionHandler &) { (new TourPlanWnd(context.stay.masterBase.tourNo))->open(); }},
         {.caption = "invoice",
          .icon = "print",
-         .isShown = [](const ActionContext &) { return Views::hasClient(StaticConst::CLIENT_INVOICE); },
+         .isShown = [](const ActionContext &) { return Views::hasScreen(StaticConst::CLIENT_INVOICE); },
          .isEnabledInHistory = true,
          .execute =
              [](const ActionContext &context, const CompletionHandler &) {
@@ -466,21 +469,23 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "group",
          .isShown =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasStatus(u"XNO") && !context.stay.isDayuse();
+                 return !isInGroup(context) && !context.hasAnyStatusOf(u"XNO") && !context.stay.isDayuse();
              },
          .isEnabled =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasStatus(u"XN") && !isPaidByMarketplace(context);
+                 return !isInGroup(context) && !context.hasAnyStatusOf(u"XN") && !isPaidByMarketplace(context);
              },
          .permission = "recept!fit!mem",
          .makeFormTile = [&shownStay] { return createJoinGroupForm(shownStay); }},
         {.caption = "out_group",
          .icon = "group",
          .isShown = isInGroup,
-         .isEnabled = [](const ActionContext &context) { return isInGroup(context) && !context.hasStatus(u"XN"); },
+         .isEnabled = [](const ActionContext &context) { return isInGroup(context) && !context.hasAnyStatusOf(u"XN"); },
          .permission = "recept!fit!mem",
          .refusalReason =
-             [](const ActionContext &context) { return context.hasStatus(u"R") ? "vad_order_state_unavailable" : ""; },
+             [](const ActionContext &context) {
+                 return context.hasAnyStatusOf(u"R") ? "vad_order_state_unavailable" : "";
+             },
          .question = "ok_house_out",
          .execute = [&shownStay](const ActionContext &,
                                  const CompletionHandler &done) { removeStayFromGroup(shownStay, done); }},
@@ -488,7 +493,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "close",
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasStatus(u"R") && !context.isArchived && !context.stay.isNew() &&
+                 return context.hasAnyStatusOf(u"R") && !context.isArchived && !context.stay.isNew() &&
                         !isPaidByMarketplace(context);
              },
          .refusalReason = [](const ActionContext &context) { return cancellationRefusalReason(context.stay); },
@@ -522,7 +527,8 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .execute = createCheckInCancellationCall(shownStay, false)},
         {.caption = "renew_res",
          .icon = "reservation",
-         .isShown = [](const ActionContext &context) { return context.hasStatus(u"I") && hasReservation(context); },
+         .isShown =
+             [](const ActionContext &context) { return context.hasAnyStatusOf(u"I") && hasReservation(context); },
          .permission = "resrv!fit!back",
          .question = createQuestionWithGuestNames("ok_renew_res"),
          .execute = createCheckInCancellationCall(shownStay, true)},

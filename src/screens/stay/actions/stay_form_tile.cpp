@@ -29,11 +29,11 @@ void StayFormTile::doOk()
         return closeApp();
     FieldTable::submit({fields}, {this, [this](const FormEdits &input) {
                                       const CompletionHandler done(
-                                          this, [this] { Tile::continueAfterSave(); },
+                                          this, [this] { Tile::finishFormSave(); },
                                           [this](const Fault &fault) {
-                                              showFault(fault, {&stay, [this] { stay.reload(); }});
+                                              showFault(fault, {&stay, [this] { stay.fetchAndMerge(); }});
                                           });
-                                      const ActionScope scope(done.failureCallback());
+                                      const ActionCallScope scope(done.failureCallback());
                                       save(input, done);
                                   }});
 }
@@ -51,7 +51,7 @@ StayFormTile *createStayForm(ShownStay &stay, const QList<FormField> &fields)
             const RecordStore<FMasterDto> stays{
                 .find =
                     [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
-                        StayDesk::fetchCurrentStay(loaded, {current, current}, done.failureCallback());
+                        StayDesk::fetchAndMergeStay(loaded, {current, current}, done.failureCallback());
                     },
                 .change =
                     [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {

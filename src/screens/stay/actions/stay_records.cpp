@@ -38,7 +38,7 @@ constexpr auto dayAndTimeFormat = "MM-DD JJ:NN";
 template <class T>
 T createRecordWithAuthor()
 {
-    auto row = newHotelRecord<T>();
+    auto row = createRecordWithHotelIds<T>();
     row.createUser = UserManager::getUserCode();
     row.createDatetime = DateUtils::serverTime();
     return row;
@@ -67,7 +67,7 @@ QDateTime defaultWakeUpTime()
 
 void fetchMessages(Num stay, const ListCallback &rows)
 {
-    auto filter = newHotelRecord<MessageLocator>();
+    auto filter = createRecordWithHotelIds<MessageLocator>();
     filter.accnt = stay;
     filter.msgType = "GST_MSG";
     filter.accntType = "MASTER";
@@ -263,7 +263,7 @@ StayRecordListDefinition rentalListDefinition()
                 rental.sta = "I";
                 rental.quantity = 1;
                 rental.bizDate = DateUtils::bizDate;
-                rental.beginDatetime = newTimestamp();
+                rental.beginDatetime = createUniqueTimestamp();
                 rental.endDatetime = stay.masterBase.dep;
                 rental.linkman = stay.masterGuest.name;
                 rental.phone = stay.masterGuest.mobile;
@@ -304,7 +304,7 @@ StayRecordListDefinition fixedChargeListDefinition()
                    {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
                    {"quantity", "count", new NumericTextinput({.isMoney = false}), {.check = required("not_is_null")}},
                    {"beginDatetime", "fixed_charge_from", new CDateInput},
-                   {"endDatetime", "fixed_charge_until", new CDateInput, {.rangeBegin = {"beginDatetime"}}}},
+                   {"endDatetime", "fixed_charge_until", new CDateInput, {.rangeStartField = {"beginDatetime"}}}},
         .createPrefilledRow =
             [](const FMasterDto &stay) {
                 auto charge = createRecordWithAuthor<FixedCharge>();

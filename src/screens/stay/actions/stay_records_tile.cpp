@@ -88,7 +88,7 @@ void StayRecordListTile::reset()
         fields->show(listDefinition.createPrefilledRow(*stay));
 }
 
-CompletionHandler StayRecordListTile::makeCompletionHandler(const char *successText)
+CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const char *successText)
 {
     const auto showResult = [this](const Callback<> &proceed) {
         const auto show = [this, proceed] {
@@ -96,7 +96,7 @@ CompletionHandler StayRecordListTile::makeCompletionHandler(const char *successT
             refresh();
         };
         if (listDefinition.needsStayReload)
-            return stay.reload({this, [show](const FMasterDto &) { show(); }});
+            return stay.fetchAndMerge({this, [show](const FMasterDto &) { show(); }});
         if (listDefinition.onChanged)
             listDefinition.onChanged();
         stay.fetchNotes();
@@ -106,14 +106,14 @@ CompletionHandler StayRecordListTile::makeCompletionHandler(const char *successT
             [=, this] {
                 isSaved = true;
                 Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
-                continueAfterSave(showResult);
+                finishFormSave(showResult);
             },
             // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's
             // input.
             [this](const Fault &fault) {
                 const auto reloadList = [this] {
                     if (listDefinition.needsStayReload)
-                        return stay.reload({this, [this](const FMasterDto &) { reloadRows(true); }});
+                        return stay.fetchAndMerge({this, [this](const FMasterDto &) { reloadRows(true); }});
                     reloadRows(true);
                 };
                 showFault(fault, {this, reloadList});
@@ -124,15 +124,15 @@ void StayRecordListTile::doOk()
 {
     if (isSaved) // a second Enter must not save again
         return refresh();
-    const auto done = makeCompletionHandler("comm_save_success");
-    const ActionScope scope(done.failureCallback());
+    const auto done = createRefreshingCompletionHandler("comm_save_success");
+    const ActionCallScope scope(done.failureCallback());
     listDefinition.recordStore.save({fields}, done);
 }
 
-void StayRecordListTile::runOnSelectedRow(const StayRecordListDefinition::RowAction &call)
+void StayRecordListTile::runActionOnSelectedRow(const StayRecordListDefinition::RowAction &call)
 {
-    const auto done = makeCompletionHandler();
-    const ActionScope scope(done.failureCallback());
+    const auto done = createRefreshingCompletionHandler();
+    const ActionCallScope scope(done.failureCallback());
     if (const auto row = datagrid->selectedItem(); row.isValid())
         call(*stay, row, done);
 }
@@ -141,10 +141,10 @@ void StayRecordListTile::delButton_clickHandler()
 {
     if (const auto rows = datagrid->selectedItems(); !rows.isEmpty())
         TheAlert::confirm(TheAlert::questionWithNames(Language::text("yes_want_delete"), datagrid->namesOf(rows)),
-                          {this, [this] { runOnSelectedRow(listDefinition.removeRow); }});
+                          {this, [this] { runActionOnSelectedRow(listDefinition.removeRow); }});
 }
 
-void StayRecordListTile::otherButton_clickHandler() { runOnSelectedRow(listDefinition.runExtraAction); }
+void StayRecordListTile::otherButton_clickHandler() { runActionOnSelectedRow(listDefinition.runExtraAction); }
 
 std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*records)())
 {

@@ -55,8 +55,8 @@ protected:
 private:
     void reloadRows(bool keepsInput);
     void updateExtraActionButton();
-    CompletionHandler makeCompletionHandler(const char *successText = nullptr);
-    void runOnSelectedRow(const StayRecordListDefinition::RowAction &call);
+    CompletionHandler createRefreshingCompletionHandler(const char *successText = nullptr);
+    void runActionOnSelectedRow(const StayRecordListDefinition::RowAction &call);
 
     ShownStay &stay;
     const StayRecordListDefinition listDefinition;

@@ -28,7 +28,7 @@ TourPlanWnd::TourPlanWnd(const QString &tourNo)
                                      {"arr", "arriving", 95, GridColumn::Text, "YYYY-MM-DD"},
                                      {"dep", "leaving", 95, GridColumn::Text, "YYYY-MM-DD"}}});
     list->setFixedSize(Theme::size(680), Theme::size(320));
-    connect(list->grid, &Grid::rowPicked, this, [this](const QVariant &row) {
+    connect(list->grid, &Grid::rowActivated, this, [this](const QVariant &row) {
         close(false);
         openStay(value(row, "id").toDouble());
     });

@@ -66,17 +66,17 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
         price->setFixedWidth(Theme::size(110));
         connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::updateTotalPrice);
         priceInputs.append(price);
-        form->addPair(new QLabel(DateUtils::format(night.rsvDate, "YYYY-MM-DD EEE")), price, nullptr);
+        form->addCaptionAndField(new QLabel(DateUtils::format(night.rsvDate, "YYYY-MM-DD EEE")), price, nullptr);
         form->endRow();
     }
     auto *list = new QWidget;
     form.attachTo(list);
     auto *area = makeScrollArea(list);
     area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
-    Column{area, sumLabel, isEditable ? createOkCancelButtons([this] { savePrices(); }) : spacing(0)}.attachTo(
-        content());
+    Column{area, sumLabel, isEditable ? createOkCancelButtons([this] { validateAndSavePrices(); }) : spacing(0)}
+        .attachTo(content());
     showCloseButton(!isEditable);
-    initialFocus = isEditable ? static_cast<QWidget *>(priceInputs.value(0)) : area;
+    initialFocusWidget = isEditable ? static_cast<QWidget *>(priceInputs.value(0)) : area;
     if (!isEditable)
         area->setFocusPolicy(Qt::StrongFocus); // the arrow keys scroll the list
     updateTotalPrice();
@@ -84,8 +84,8 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
 
 void ResrvEditRsvRateCalloutPanel::setInitialFocus()
 {
-    if (initialFocus)
-        initialFocus->setFocus(Qt::TabFocusReason);
+    if (initialFocusWidget)
+        initialFocusWidget->setFocus(Qt::TabFocusReason);
 }
 
 void ResrvEditRsvRateCalloutPanel::updateTotalPrice()
@@ -96,7 +96,7 @@ void ResrvEditRsvRateCalloutPanel::updateTotalPrice()
     sumLabel->setText(Language::text("rate_sum") + QLatin1String(": ") + sum.toString());
 }
 
-void ResrvEditRsvRateCalloutPanel::savePrices()
+void ResrvEditRsvRateCalloutPanel::validateAndSavePrices()
 {
     QList<RsvRate> changedNights;
     for (int i = 0; i < nights.size(); ++i) {
@@ -113,12 +113,12 @@ void ResrvEditRsvRateCalloutPanel::savePrices()
     }
     if (changedNights.isEmpty())
         return close(false);
-    checkPricesAndSave(changedNights, changedNights);
+    checkPricePermissionsAndSave(changedNights, changedNights);
 }
 
 // Asks the server about one night after the other, because the lowest price that the user may grant can differ.
-void ResrvEditRsvRateCalloutPanel::checkPricesAndSave(QList<RsvRate> uncheckedNights,
-                                                      const QList<RsvRate> &changedNights)
+void ResrvEditRsvRateCalloutPanel::checkPricePermissionsAndSave(QList<RsvRate> uncheckedNights,
+                                                                const QList<RsvRate> &changedNights)
 {
     if (uncheckedNights.isEmpty()) {
         FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changedNights),
@@ -126,17 +126,17 @@ void ResrvEditRsvRateCalloutPanel::checkPricesAndSave(QList<RsvRate> uncheckedNi
         return;
     }
     const auto night = uncheckedNights.takeFirst();
-    UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
-                                               {this, [=, this](bool isAllowed) {
-                                                    if (isAllowed)
-                                                        return checkPricesAndSave(uncheckedNights, changedNights);
-                                                    for (qsizetype i = 0; i < nights.size(); ++i)
-                                                        if (nights[i].rsvDate == night.rsvDate)
-                                                            priceInputs[i]->setFocus(Qt::TabFocusReason);
-                                                    TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") +
-                                                                   QStringLiteral("  ") + night.realRate + u'\n' +
-                                                                   Language::text("price_not_allow_beyond"));
-                                                }});
+    UserRatePrivilegeFacadeService::discounted(
+        {}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
+        {this, [=, this](bool isAllowed) {
+             if (isAllowed)
+                 return checkPricePermissionsAndSave(uncheckedNights, changedNights);
+             for (qsizetype i = 0; i < nights.size(); ++i)
+                 if (nights[i].rsvDate == night.rsvDate)
+                     priceInputs[i]->setFocus(Qt::TabFocusReason);
+             TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") + QStringLiteral("  ") + night.realRate +
+                            u'\n' + Language::text("price_not_allow_beyond"));
+         }});
 }
 
 EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable)
@@ -146,11 +146,11 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
         return;
     auto *begin = new DoubleDateField, *end = new DoubleDateField;
     auto *price = new NumericTextinput({.isNonNegative = true});
-    auto *applyButton = pushButton("set_nights_price", this, [=, this] {
+    auto *applyButton = createPushButton("set_nights_price", this, [=, this] {
         // Rejects an invalid start date instead of replacing it by the first night.
         if (focusFirstInvalidField(this) ||
-            !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
-                          {end, end->selectedDate().isValid(), "end_date_not_null"}}))
+            !rejectFirstInvalidField({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
+                                      {end, end->selectedDate().isValid(), "end_date_not_null"}}))
             return;
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
@@ -158,12 +158,12 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
                 priceInputs[i]->setText(
                     price->formattedAmount().value_or(QString())); // an empty price clears the nights' prices
     });
-    initialFocus = price;
+    initialFocusWidget = price;
     begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};
     begin->setSelectedDate(nights.first().rsvDate);
     end->setSelectedDate(nights.last().rsvDate);
     static_cast<QVBoxLayout *>(content()->layout())
-        ->insertLayout(0, Form{"begin_date_colon", begin, br, "end_date_colon", end, br, "house_price_colon",
-                               Row{noMargin, price, applyButton}});
+        ->insertLayout(0, Form{"begin_date_colon", begin, lineBreak, "end_date_colon", end, lineBreak,
+                               "house_price_colon", Row{noMargin, price, applyButton}});
     setTabOrderByLayout(content());
 }

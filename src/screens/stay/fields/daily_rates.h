@@ -27,13 +27,13 @@ protected:
 
     const QList<RsvRate> nights;
     QList<NumericTextinput *> priceInputs; // one per night
-    QWidget *initialFocus;
+    QWidget *initialFocusWidget;
 
 private:
     void updateTotalPrice();
-    void savePrices();
+    void validateAndSavePrices();
     // Asks the server for each changed price whether this user may grant it. Then saves all of them.
-    void checkPricesAndSave(QList<RsvRate> uncheckedNights, const QList<RsvRate> &changedNights);
+    void checkPricePermissionsAndSave(QList<RsvRate> uncheckedNights, const QList<RsvRate> &changedNights);
 
     const QString rmtype, ratecode;
     QLabel *sumLabel;

@@ -26,7 +26,7 @@ QVariant nightPriceAsNumber(const QVariant &night, const char *field)
     return price.toString().isEmpty() ? QVariant() : price.toDouble();
 }
 
-const QList<GridColumn> nightColumns{
+const QList<GridColumn> nightPriceColumns{
     {"rsvDate", "date", 120},
     {.field = "type",
      .title = "daily_roomrate",
@@ -50,14 +50,14 @@ const QList<GridColumn> nightColumns{
 } // namespace
 
 PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
-    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.isNonNegative = true}))
+    : todayprice(new ResrvSuggestNumbericTextInput(nightPriceColumns, {.isNonNegative = true}))
     , stay(stay)
     , pricing(pricing)
     , changePricePermission(right)
 {
     const auto fetchRateCodes = [this](const SuggestCallback &answer) {
         // Errors are reported to the field that has requested the list.
-        this->pricing.fetchRatecodes(answer, BackgroundScope::current()->onFailure);
+        this->pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
     };
     ratecode = new SuggestDataInput(SuggestRateCode, fetchRateCodes);
     hourlyRatecodeInput = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
@@ -92,7 +92,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                                    .isShown = isByHour,
                                    .isBesidePreviousField = true};
     const FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
-                                 .permission = right,
+                                 .requiredPermission = right,
                                  .lockReasons = {"arranged", "shared"},
                                  .isShown = needsReason};
     formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
@@ -119,7 +119,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         this->pricing.setUserPrice(shownPrice);
         Q_EMIT priceEdited();
     });
-    connect(todayprice, &DropField::editingFinished, this, [this] { this->pricing.validatePrice({}); });
+    connect(todayprice, &DropField::editingFinished, this, [this] { this->pricing.checkPricePermission({}); });
     // If the user enters the code again, its price is fetched again, because the hotel may have defined it
     // meanwhile.
     for (auto *code : {ratecode, hourlyRatecodeInput}) {
@@ -141,7 +141,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // hidden.
         if (text == u"price_not_allow_beyond") {
             const bool opensDropDown = std::exchange(todayprice->showWhenFocusIn, false);
-            if (auto *form = StepContainer::of(todayprice))
+            if (auto *form = StepContainer::findContaining(todayprice))
                 form->showStepOf(todayprice);
             todayprice->setFocus();
             todayprice->showWhenFocusIn = opensDropDown;
@@ -149,7 +149,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         TheAlert::show(Language::text(text));
     });
     connect(&pricing, &Pricing::ratecodeNotOffered, this, [this](const QString &code) {
-        (this->pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode)->showInvalidCode(code);
+        (this->pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode)->showInvalidCodeError(code);
     });
     connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
 }

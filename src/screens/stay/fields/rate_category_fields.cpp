@@ -15,7 +15,7 @@
 
 using FieldValidator = std::function<QString(const QVariant &value)>;
 
-static FieldValidator combineChecks(const FieldValidator &first, const FieldValidator &second)
+static FieldValidator combineValidators(const FieldValidator &first, const FieldValidator &second)
 {
     return [=](const QVariant &value) {
         const auto reason = first(value);
@@ -60,8 +60,8 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
                                   .lockReasons = {"rate"},
                                   .isShown = isPartner(RateKind::Company),
                                   .captionWidget = partnerCaption};
-    const FieldRules cardRules{.check = combineChecks(required("vip_no_not_null", hasRequiredCard),
-                                                      required("list_mem_card_prompt", isCardFound)),
+    const FieldRules cardRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
+                                                          required("list_mem_card_prompt", isCardFound)),
                                .lockReasons = {"all", "shared"},
                                .isShown = showsCard,
                                .isBesidePreviousField = true};
@@ -79,7 +79,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
         stayFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
         this->pricing.handleEditedRateFields();
         updateFields();
-        this->stay.notifyEdited();
+        this->stay.notifyRecordChanged();
     };
     stayFieldTable = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
                                            {"promotion", "", promotionInput, {.onEdited = promotionEdited}}});
@@ -92,7 +92,8 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     connect(vipnoInput, &CardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
     // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
     // this number.
-    connect(&stay, &ShownStay::changed, this, [this] { stayFieldTable->showExternalChanges(this->stay->masterBase); });
+    connect(&stay, &ShownStay::recordChanged, this,
+            [this] { stayFieldTable->showExternalChanges(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this, [this](const QStringList &codes) {
         RateCodeSelectView::openDialog(codes.join(u','), {this, [this](const QString &code) {
                                                               if (code.isEmpty())
@@ -121,7 +122,7 @@ FormField RateCategoryFields::createRateCategoryField()
                                                 wasLongStay == (pricing.rateKind().categoryFlag == '7'));
     };
     const auto check =
-        combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
+        combineValidators(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
     return {"ratecodeCategory",
             "room_rate_type",
             categoryInput,
@@ -176,7 +177,7 @@ void RateCategoryFields::openMemberSearch(bool isTyped)
     if (number.isEmpty() || hasOtherPartner || (number == stay->masterBase.memberNo && !isTyped))
         return;
     ListMemberQueryWnd::open(number, {this, [this](const QString &action, const QVariant &card) {
-                                          const ActionScope change({}, createSubmitDelayToken(vipnoInput));
+                                          const ActionCallScope change({}, createSubmitDelayToken(vipnoInput));
                                           const auto sta = value(card, "sta").toString();
                                           if (action == u"close")
                                               return vipnoInput->setText(stay->masterBase.memberNo);

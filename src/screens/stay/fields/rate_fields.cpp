@@ -34,7 +34,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
     , vyRsvNo(new ElidedLabel)
-    , editRsvRateBtn(pushButton("modify_label", this, [this] { openNightPrices(); }))
+    , editRsvRateBtn(createPushButton("modify_label", this, [this] { openNightPrices(); }))
 {
     createRateFields();
     createSalesFields();
@@ -58,7 +58,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
             this->pricing.applySelectedGuestType(RateGuestType::Type(type));
             refreshAfterEdit();
         });
-        connect(guestGroup, &ButtonBar::pressed, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
+        connect(guestGroup, &ButtonBar::choiceConfirmed, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
     }
     connect(&rateCategoryFields, &RateCategoryFields::cardHolderChosen, this, &RateFields::cardHolderChosen);
     connect(&priceFields, &PriceFields::priceEdited, this, &RateFields::showRecord);
@@ -67,7 +67,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
             showTonightsPrice(nights);
     });
     // Error texts aren't translated when the language changes, so they are cleared.
-    callOnLanguageChange(priceFields.todayprice, [this] {
+    callNowAndOnLanguageChange(priceFields.todayprice, [this] {
         for (auto *table : fieldTables())
             table->clearErrors();
     });
@@ -188,7 +188,7 @@ void RateFields::setPageValues()
 void RateFields::opened()
 {
     showRecord();
-    pricing.fetchCardHolder();
+    pricing.fetchCardHolderAndBenefits();
     priceFields.fetchNightPrices();
     pricing.retryPriceQuery();
 }
@@ -206,7 +206,7 @@ void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
     salesFields->showExternalChanges(base);
-    if (std::exchange(rateCategoryOfListedMarkets, base.ratecodeCategory) != base.ratecodeCategory) {
+    if (std::exchange(marketListRateCategory, base.ratecodeCategory) != base.ratecodeCategory) {
         auto *market = codeInput("market");
         market->invalidateSuggestedRecords();
         if (market->text() == base.market) // keeps a code that the user is typing
@@ -226,7 +226,7 @@ void RateFields::refreshAfterEdit()
 {
     showRecord();
     getPageValues();
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
 }
 
 void RateFields::updateFieldLocks()

@@ -53,5 +53,5 @@ private:
     const char *const changePricePermission;
     ElidedLabel *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
     QPushButton *editRsvRateBtn;
-    QString rateCategoryOfListedMarkets; // the rate category for which the market codes were listed
+    QString marketListRateCategory; // the rate category for which the market codes were listed
 };

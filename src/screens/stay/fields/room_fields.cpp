@@ -43,7 +43,7 @@ QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
                                      {"descript", row.descript},
                                      {"descriptEn", row.descriptEn},
                                      {"sellable", row.sellable},
-                                     {"rate", SuggestLists::hourRateText(QVariant::fromValue(row))}});
+                                     {"rate", SuggestLists::priceAndHoursText(QVariant::fromValue(row))}});
         }
     return types;
 }
@@ -173,7 +173,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     for (auto *field : {rmtypeInput, rmnoInput})
         field->holdsFocusUntilLoaded = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::handleStayClassSelected);
-    connect(rbgRsvClass, &ButtonBar::pressed, this,
+    connect(rbgRsvClass, &ButtonBar::choiceConfirmed, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
     // If the user enters the number of nights that is already shown, it also counts as the user's choice.
@@ -181,18 +181,18 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
             [this](const QString &nights) { selectedStayLength = {.nights = livedayNum->valueFromText(nights)}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { selectedStayLength = {}; });
     connect(dateFields, &FieldTable::edited, this, [this](const QByteArray &name) {
-        name == "arr" ? handleArrivalEdited() : name == "dep" ? handleDepartureEdited() : handleLengthEdited();
+        name == "arr" ? handleArrivalEdited() : name == "dep" ? handleDepartureEdited() : handleStayLengthEdited();
     });
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this, [this](const QString &code) {
         if (!isBookedByHour())
             showRoomTypeFullHint(rmtypeInput, code);
     });
     connect(rmnoInput, &SuggestDataInput::codeRejected, this,
-            [this](const QString &code) { showRoomConflict(code, false); });
+            [this](const QString &code) { fetchAndShowRoomConflict(code, false); });
     connect(&stay, &ShownStay::saveRejectedByServer, this,
-            [this] { showRoomConflict(this->stay->masterBase.rmno, true, true); });
+            [this] { fetchAndShowRoomConflict(this->stay->masterBase.rmno, true, true); });
     connect(&stay, &ShownStay::departureCorrectionRequested, this, [this] {
-        StepContainer::of(depTime)->showStepOf(depTime);
+        StepContainer::findContaining(depTime)->showStepOf(depTime);
         depTime->setFocus(Qt::TabFocusReason);
     });
     connect(&pricing, &Pricing::stayDatesChanged, this, [this] {
@@ -200,7 +200,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     });
     connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
-        this->stay.notifyEdited(); // updates the summary
+        this->stay.notifyRecordChanged(); // updates the summary
     });
 }
 
@@ -326,7 +326,7 @@ void RoomFields::handleStayClassSelected()
     applyEditsAndFetchPrice();
 }
 
-void RoomFields::handleLengthEdited()
+void RoomFields::handleStayLengthEdited()
 {
     auto days = selectedPeriod();
     if (isBookedByHour()) {
@@ -367,7 +367,7 @@ void RoomFields::handleDepartureEdited()
         days.setDepartureTimeAfterArrival(days.dep.time());
     else if (days.dep.date() != previousTime.dep.date())
         days.ensureDepartureAfterArrival();
-    if (!checkFields(createDateChecks(days)))
+    if (!rejectFirstInvalidField(createDateChecks(days)))
         return;
     showDates(days);
     applyEditsAndFetchPrice();
@@ -388,7 +388,7 @@ void RoomFields::handleRoomTypeEdited()
     if (stay->isNew())
         applyEditsAndFetchPrice();
     else if (stay->masterBase.sta == StaySta::RESERVED)
-        confirmUpgrade(previousRoom);
+        askIfUpgradeIsFree(previousRoom);
     else if (!roomBeforeTypeChange)
         roomBeforeTypeChange = previousRoom;
 }
@@ -400,7 +400,7 @@ void RoomFields::rmnoChanged()
     const bool hasOtherRoomType = !typeOfNewRoom.isEmpty() && typeOfNewRoom != previousRoom.rmtype;
     setSelectedRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
     if (hasOtherRoomType || roomBeforeTypeChange)
-        confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
+        askIfUpgradeIsFree(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomSelected();
 }
@@ -420,7 +420,7 @@ void RoomFields::setPaidRoomType(const QString &paidRmtype)
     roomChangeFields->updateVisibility();
 }
 
-void RoomFields::confirmUpgrade(const RoomTypeAndNumber &previousRoom)
+void RoomFields::askIfUpgradeIsFree(const RoomTypeAndNumber &previousRoom)
 {
     if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == previousRoom.rmtype)
         return;
@@ -456,15 +456,15 @@ void RoomFields::applyEditsAndFetchPrice()
 {
     getPageValues();
     pricing.handleEditedRateFields();
-    Q_EMIT stay.changed();
+    Q_EMIT stay.recordChanged();
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() && datesWithFreeRoom != pricing.priceRelevantFields().stayPeriod())
-        showRoomConflict(base.rmno, true);
-    datesWithFreeRoom = pricing.priceRelevantFields().stayPeriod();
+    if (stay->isNew() && !base.rmno.isEmpty() && datesWhenRoomIsFree != pricing.priceRelevantFields().stayPeriod())
+        fetchAndShowRoomConflict(base.rmno, true);
+    datesWhenRoomIsFree = pricing.priceRelevantFields().stayPeriod();
 }
 
-void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
+void RoomFields::fetchAndShowRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
@@ -477,9 +477,9 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                            rmnoInput->invalidateSuggestedRecords();
                        }
                        getPageValues(); // removes a rejected number from the record
-                       Q_EMIT stay.changed();
+                       Q_EMIT stay.recordChanged();
                        if (isReasonKnown) {
-                           if (auto *steps = StepContainer::of(rmnoInput))
+                           if (auto *steps = StepContainer::findContaining(rmnoInput))
                                steps->showStepOf(rmnoInput);
                            return rmnoInput->setFocus(Qt::TabFocusReason);
                        }

@@ -33,7 +33,7 @@ public:
     void opened();
     // Shows an error and returns false if the dates are impossible. The forms check their other fields
     // themselves.
-    bool validateDates() const { return checkFields(createDateChecks(selectedPeriod())); }
+    bool validateDates() const { return rejectFirstInvalidField(createDateChecks(selectedPeriod())); }
     // Checks all fields without showing errors.
     bool areFieldsValid() const;
 
@@ -58,13 +58,13 @@ private:
     void showDates(const StayPeriod &time);
     void updateFieldsForStayClass();
     void handleStayClassSelected();
-    void handleLengthEdited();
+    void handleStayLengthEdited();
     void handleArrivalEdited();
     void handleDepartureEdited();
     void handleRoomTypeEdited();
     void rmnoChanged();
     // Asks whether the move to another room type is a free upgrade.
-    void confirmUpgrade(const RoomTypeAndNumber &previousRoom);
+    void askIfUpgradeIsFree(const RoomTypeAndNumber &previousRoom);
     void confirmAndCancelUpgrade();
     void setSelectedRoom(const RoomTypeAndNumber &room);
     void setPaidRoomType(const QString &paidRmtype);
@@ -73,7 +73,7 @@ private:
     // Asks the server why a room isn't available, and shows the reason as a hint. If `isSelected`, the form already
     // contains the room, and the room is removed from it. If `isReasonKnown`, the user has already seen the reason in
     // a message, so the field is only focused.
-    void showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown = false);
+    void fetchAndShowRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown = false);
     void updateFieldLocks();
     void updateRoomChangeReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
@@ -92,6 +92,6 @@ private:
     // an upgrade, which appears when a room is selected, shows it.
     std::optional<RoomTypeAndNumber> roomBeforeTypeChange;
     SelectedStayLength selectedStayLength;
-    StayPeriod datesWithFreeRoom; // the dates for which the room is known to be free
+    StayPeriod datesWhenRoomIsFree; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

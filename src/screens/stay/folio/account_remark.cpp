@@ -35,7 +35,7 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
         .change =
             [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
                 (isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark)(
-                    line.id, remark->withEditedText(line.taRemark), saved);
+                    line.id, remark->fullTextAfterEdit(line.taRemark), saved);
             }};
     auto *dialog = new FormDialog(
         "remark", maskRemark(line),

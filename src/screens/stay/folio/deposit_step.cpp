@@ -39,7 +39,7 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
         if (isUnansweredPaymentPosted())
             clearForm(); // so that the user doesn't send it again
     });
-    connect(takeDepositButton, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
+    connect(takeDepositButton, &QPushButton::clicked, this, &AdvanceReceipt::confirmAndSendPayment);
     connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
             &AdvanceReceipt::handleLateCardPayment);
 }
@@ -72,7 +72,7 @@ void AdvanceReceipt::setPageValues()
     }
     if (const auto failedPayment = value(stay->value, "deposit").toMap(); !failedPayment.isEmpty()) {
         stay.applyServerChange([](FMasterDto &stay) { stay.value = {}; });
-        paymentForm->restoreFailedPayment(failedPayment);
+        paymentForm->restoreFailedPaymentFields(failedPayment);
         failedDepositAmount = paymentForm->amount();
     }
 }
@@ -117,7 +117,7 @@ bool AdvanceReceipt::setInitialFocus()
     return true;
 }
 
-void AdvanceReceipt::confirmPayment()
+void AdvanceReceipt::confirmAndSendPayment()
 {
     if (!pendingPaymentText.isEmpty())
         return TypeAhead::ignoreKeysUntilPause(

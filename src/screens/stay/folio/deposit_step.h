@@ -23,7 +23,7 @@ public:
     QString unsavedInputWarning() const override;
 
 private:
-    void confirmPayment();
+    void confirmAndSendPayment();
     void sendPayment();
     void handlePaymentPosted(const QList<Num> &lines);
     bool isUnansweredPaymentPosted() const;

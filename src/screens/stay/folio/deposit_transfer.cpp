@@ -30,7 +30,7 @@ public:
         const auto finishWithSelectedRoom = [this, roomGrid] {
             closeWithResult(value(roomGrid->selectedItem(), "masterBase.id").value<Num>());
         };
-        connect(roomGrid, &Grid::rowPicked, this, finishWithSelectedRoom);
+        connect(roomGrid, &Grid::rowActivated, this, finishWithSelectedRoom);
         Column{roomGrid, createOkCancelButtons(finishWithSelectedRoom)}.attachTo(content());
     }
 };

@@ -61,7 +61,7 @@ const QList<GridColumn> lineColumns{
     createPostingTimeColumn(125),
     {.field = "createUser", .title = "user", .width = 62, .text = postingUser},
     {.field = "closeFlag", .title = "account_sign", .width = 70, .text = settlementAndTransferMarks},
-    {.field = "taRemark", .title = "remark", .width = 70, .text = displayRemark}};
+    {.field = "taRemark", .title = "remark", .width = 70, .text = reasonAndRemarkText}};
 const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {"charge", "charge_label", 120},
                                     {"pay", "pay_label", 120},
@@ -108,7 +108,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , outdatedWarning(new QLabel)
 {
     folioGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    pageBar->fetch = [this](int page, int size, const Callback<Container> &showPage) {
+    pageBar->fetchRows = [this](int page, int size, const Callback<Container> &showPage) {
         const auto &base = this->stay->masterBase;
         const auto &request = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                       : AccountFacadeService::listAccountByAccntWithPage;
@@ -117,7 +117,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (showsWholeReservation())
             return fetchRoomFolios();
         // Loads in the background, because the user may already be pressing shortcuts.
-        const BackgroundScope background(createLoadFailureHandler());
+        const BackgroundCallScope background(createLoadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
                 {contextWhileOpen(), latestFolioRequest([this, showPage](const Container &answer) {
                      {
@@ -160,24 +160,24 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
 
     updateScopeButtonTexts();
     typeBtnBar->button(ByRoom)->hide();
-    folioGrid->canExpand = [this](const QVariant &row, bool opening) {
+    folioGrid->canToggleBranch = [this](const QVariant &row, bool opening) {
         if (!opening || !hasUnloadedLines(row))
             return true;
         fetchRoomLines(row);
         return false;
     };
-    connect(&stay, &ShownStay::replaced, this, [this] { balance.reset(); });
+    connect(&stay, &ShownStay::recordReplaced, this, [this] { balance.reset(); });
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money newBalance) {
         if (newBalance.isSet())
             balance = newBalance;
     });
     connect(folioActions, &ActionList::actionFinished, this, [this](const QString &action) {
         if (action == u"folio_back")
-            StepContainer::of(this)->goToPreviousStep();
+            StepContainer::findContaining(this)->goToPreviousStep();
         else
             moveFocusToList();
     });
-    connect(folioActions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
+    connect(folioActions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.fetchAndMerge(); });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pageBar->fetchFirstPage(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
         setLinkedRoomsShown(scope == 1);
@@ -193,7 +193,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     // If the user clicks a line that is selected by default, it counts as selected by the user.
     connect(folioGrid, &Grid::clicked, this, handleUserSelection);
     folioActions->bindToSelection(folioGrid);
-    connect(folioGrid, &Grid::rowPicked, this, [this](const QVariant &row) {
+    connect(folioGrid, &Grid::rowActivated, this, [this](const QVariant &row) {
         // Opens the remark of a line. Does nothing for a group of lines, or if the user hasn't selected the
         // line, because a late Enter must not open a remark.
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>();
@@ -274,7 +274,7 @@ void CheckinInfo::selectDefaultView()
     curRmBtnBar->setVisible(hasLinkedRooms);
     updateScopeButtonTexts();
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
-    const bool wasSingleRoom = base.id == stayIdWithoutLinkedRooms;
+    const bool wasSingleRoom = base.id == stayIdWithHiddenLinkedRooms;
     const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
                                    (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
     setLinkedRoomsShown(hasLinkedRooms && !stay->isReservation() && !showsOnlyThisRoom);
@@ -295,7 +295,7 @@ void CheckinInfo::updateScopeButtonTexts()
 void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
 {
     curRmBtnBar->setSelectedIndex(includesLinkedRooms);
-    stayIdWithoutLinkedRooms = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
+    stayIdWithHiddenLinkedRooms = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
     typeBtnBar->button(ByRoom)->setVisible(includesLinkedRooms);
     if (!includesLinkedRooms && typeBtnBar->selectedIndex() == ByRoom)
         typeBtnBar->setSelectedIndex(ByCode);
@@ -309,7 +309,7 @@ void CheckinInfo::fetchRoomFolios()
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
-    const BackgroundScope background(createLoadFailureHandler());
+    const BackgroundCallScope background(createLoadFailureHandler());
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
             {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
                  outdatedWarning->hide();
@@ -343,17 +343,17 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
         const int index = int(reservationRooms.indexOf(room));
         if (index < 0) // the list was reloaded meanwhile
             return;
-        reservationRooms[index] = addRoomLines(room.toMap(), answer, pageLines);
+        reservationRooms[index] = createRoomRowWithLines(room.toMap(), answer, pageLines);
         const QSignalBlocker blocker(folioGrid);
         folioGrid->setRows(reservationRooms);
         folioGrid->expandItem(folioGrid->model()->findRow(reservationRooms[index]));
         restoreSelection();
         handleSelectionChanged();
     };
-    const BackgroundScope background({this, [this, rmno](const Fault &fault) {
-                                          loadingRooms.remove(rmno);
-                                          MivoUtil::showFaultMessage(fault);
-                                      }});
+    const BackgroundCallScope background({this, [this, rmno](const Fault &fault) {
+                                              loadingRooms.remove(rmno);
+                                              MivoUtil::showFaultMessage(fault);
+                                          }});
     request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), showRoomLines});
 }
 
@@ -396,11 +396,11 @@ void CheckinInfo::restoreSelection()
 {
     if (lineIdsToReselect.isEmpty())
         return;
-    folioGrid->selectWhere(
+    folioGrid->selectMatchingRows(
         [this](const QVariant &line) { return lineIdsToReselect.contains(value(line, "id").value<Num>()); });
 }
 
-void CheckinInfo::postCharge()
+void CheckinInfo::openChargeForm()
 {
     if (curRmBtnBar->selectedIndex() == 1) {
         setLinkedRoomsShown(false);

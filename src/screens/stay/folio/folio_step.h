@@ -27,7 +27,7 @@ public:
     // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
     ActionList *const folioActions;
     // Posts a charge to this room, even if all linked rooms are shown.
-    void postCharge();
+    void openChargeForm();
 
 private:
     enum Grouping { ByRoom, ByCode, SingleLines };
@@ -62,7 +62,7 @@ private:
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> loadingRooms; // rooms whose lines are being loaded
     int groupingOfShownColumns = -1;
-    Num stayIdWithoutLinkedRooms; // the stay whose linked rooms the user has hidden
+    Num stayIdWithHiddenLinkedRooms; // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> currentSelection;
     bool hasSettlements = false;
     std::optional<Money> balance;    // the latest balance from the server; the one in the record may be older

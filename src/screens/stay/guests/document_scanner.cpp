@@ -38,17 +38,17 @@ std::function<void()> suspendScanNotice()
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     : DeviceStatusButton("identity", "scan_document")
     , number(number)
-    , wantsPhotos(wantsPhotos)
+    , shouldFetchPhotos(wantsPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        isNextReplyUserScan = true;
+        isNextReplyFromUserScan = true;
         send(IntSocketUtil::scanIdCard("E", this->number));
     });
     photoTimeoutTimer.setSingleShot(true);
     connect(&photoTimeoutTimer, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
 }
 
-std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::scannedGuestsOfAllForms()
+std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::sharedScannedGuests()
 {
     static std::weak_ptr<ScannedGuestsByIdNo> instance;
     auto documents = instance.lock();
@@ -96,12 +96,12 @@ void DocumentScanner::requestScannedDocuments()
     if (optionValue("walkin", "auto_check_interface_status") == u"F")
         return;
     // The reply to this request doesn't count as a scan by the user, so documentScanned() isn't emitted for it.
-    send(IntSocketUtil::scanIdCard("E", number), [this] { isNextReplyUserScan = false; });
+    send(IntSocketUtil::scanIdCard("E", number), [this] { isNextReplyFromUserScan = false; });
 }
 
 void DocumentScanner::queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveHold)
 {
-    if (!wantsPhotos || idNo.isEmpty())
+    if (!shouldFetchPhotos || idNo.isEmpty())
         return;
     pendingPhotos.append({idNo, saveHold});
     if (pendingPhotos.size() == 1)
@@ -148,7 +148,7 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         if (photoTimeoutTimer.isActive()) // the failure may belong to the photo
             abandonPhoto();
         else // the next document counts as a new scan
-            isNextReplyUserScan = true;
+            isNextReplyFromUserScan = true;
         return;
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
@@ -166,6 +166,6 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         if (!scannedGuestsByIdNo->contains(guest.idNo))
             scannedGuestsByIdNo->insert(guest.idNo, guest);
     Q_EMIT documentsFound(guests);
-    if (std::exchange(isNextReplyUserScan, true) && !guests.isEmpty())
+    if (std::exchange(isNextReplyFromUserScan, true) && !guests.isEmpty())
         Q_EMIT documentScanned(guests.first());
 }

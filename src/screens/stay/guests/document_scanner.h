@@ -58,11 +58,11 @@ private:
     void handleReply(const DeviceReply &reply);
 
     const int number;
-    const bool wantsPhotos;
+    const bool shouldFetchPhotos;
     using ScannedGuestsByIdNo = QHash<QString, ScannedGuest>;
     // Shared by all forms, because a guest may be scanned in one form and saved in another.
-    static std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsOfAllForms();
-    const std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsByIdNo = scannedGuestsOfAllForms();
+    static std::shared_ptr<ScannedGuestsByIdNo> sharedScannedGuests();
+    const std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsByIdNo = sharedScannedGuests();
     struct PendingPhoto
     {
         QString idNo;
@@ -71,5 +71,5 @@ private:
     QList<PendingPhoto> pendingPhotos;
     QTimer photoTimeoutTimer; // runs while the first photo is being fetched
     QPointer<QObject> owner;
-    bool isNextReplyUserScan = true; // whether the next reply counts as a scan by the user
+    bool isNextReplyFromUserScan = true; // whether the next reply counts as a scan by the user
 };

@@ -20,7 +20,7 @@ QByteArray guestFieldPath(QByteArrayView name)
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
 }
 
-const FieldRules lockedWithStayRules{.lockReasons = {"stay"}};
+const FieldRules stayLockedFieldRules{.lockReasons = {"stay"}};
 
 FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
@@ -37,16 +37,17 @@ FormField makeSexField()
 } // namespace
 
 GuestFields::GuestFields(QWidget *name)
-    : name(makeGuestField("name", name, lockedWithStayRules))
-    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), lockedWithStayRules))
-    , idNo(makeGuestField("idNo", makeIdNumberLineEdit(), {.permission = "recept!idNo!input", .lockReasons = {"stay"}}))
+    : name(makeGuestField("name", name, stayLockedFieldRules))
+    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), stayLockedFieldRules))
+    , idNo(makeGuestField("idNo", makeIdNumberLineEdit(),
+                          {.requiredPermission = "recept!idNo!input", .lockReasons = {"stay"}}))
     , nation(makeGuestField("nation",
                             new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }),
-                            lockedWithStayRules))
-    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), lockedWithStayRules))
+                            stayLockedFieldRules))
+    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), stayLockedFieldRules))
     , memberNo(makeGuestField(
           "masterBase.memberNo", new CardNumberInput,
-          {.permission = "recept!memberNo!input", .lockReasons = {"stay", "card"}, .isSetByServer = true}))
+          {.requiredPermission = "recept!memberNo!input", .lockReasons = {"stay", "card"}, .isSetByServer = true}))
 {
     // A number that is invalid for one type of document may be valid for another.
     idCode.rules.onEdited = [number = idNo.control] { clearFieldError(number); };
@@ -60,15 +61,15 @@ GuestForm::GuestForm(SuggestDataInput *name)
     const GuestFields guestFields(name);
     mainFields = new FieldTable(this, {
                                           guestFields.name,
-                                          makeGuestField("name2", makeLatinNameLineEdit(), lockedWithStayRules),
+                                          makeGuestField("name2", makeLatinNameLineEdit(), stayLockedFieldRules),
                                           guestFields.idCode,
                                           guestFields.idNo,
                                           makeSexField(),
                                           makeGuestField("birth", makeBirthdayField()),
                                           guestFields.nation,
-                                          makeGuestField("street", new QLineEdit, lockedWithStayRules),
+                                          makeGuestField("street", new QLineEdit, stayLockedFieldRules),
                                           guestFields.mobile,
-                                          makeGuestField("email", makeLatinLineEdit(), lockedWithStayRules),
+                                          makeGuestField("email", makeLatinLineEdit(), stayLockedFieldRules),
                                           guestFields.memberNo,
                                       });
     otherFields = new FieldTable(this, {

@@ -53,17 +53,17 @@ void IdentityCheck::validateIdNo(const FMasterDto &guest)
                                  }});
 }
 
-void IdentityCheck::lookUpIdNo(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::lookUpGuestByIdNo(const FMasterDto &guest, bool hasDocument)
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
     const LookupScope background(this);
-    fetchMembers(guest);
-    fetchKnownGuest(guest, hasDocument);
+    fetchMembersByIdNo(guest);
+    fetchGuestByIdNo(guest, hasDocument);
     checkDuplicateIdNo(guest);
 }
 
-void IdentityCheck::fetchMembers(const FMasterDto &guest)
+void IdentityCheck::fetchMembersByIdNo(const FMasterDto &guest)
 {
     MemberQueryDto query;
     query.idNo = guest.masterGuest.idNo;
@@ -75,7 +75,7 @@ void IdentityCheck::fetchMembers(const FMasterDto &guest)
                                                                }});
 }
 
-void IdentityCheck::fetchKnownGuest(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, bool hasDocument)
 {
     const auto idNo = guest.masterGuest.idNo;
     fetchProfile(idNo, {this, [=, this](const QVariant &profile) {
@@ -170,7 +170,7 @@ std::shared_ptr<void> IdentityCheck::createSaveDelayToken()
     if (!hold)
         hold = {this, [self = QPointer(this)](void *) {
                     if (self)
-                        QMetaObject::invokeMethod(self, &IdentityCheck::resumeSave, Qt::QueuedConnection);
+                        QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
                 }};
     saveDelayToken = hold;
     return hold;
@@ -181,16 +181,16 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
     if (saveDelayToken.expired())
         return proceed();
     pendingSaveCallback = proceed;
-    QTimer::singleShot(10000, this, latestSaveTimeout([this] { std::exchange(pendingSaveCallback, {})(); }));
+    QTimer::singleShot(10000, this, latestSaveTimeoutFilter([this] { std::exchange(pendingSaveCallback, {})(); }));
 }
 
-void IdentityCheck::resumeSave()
+void IdentityCheck::resumeSaveIfChecksDone()
 {
     if (saveDelayToken.expired())
         std::exchange(pendingSaveCallback, {})();
 }
 
-void IdentityCheck::discardDuplicateIdNo(const QString &idNo)
+void IdentityCheck::markDuplicateIdNoResolved(const QString &idNo)
 {
     if (duplicateIdNos.remove(idNo))
         Q_EMIT duplicateIdNoResolved(idNo);

@@ -27,7 +27,7 @@ public:
     void validateIdNo(const FMasterDto &guest);
     // Looks up the memberships, the profile and other stays for the guest's ID number. If `hasDocument`, doesn't
     // ask whom the number belongs to, because the scanned document contains that.
-    void lookUpIdNo(const FMasterDto &guest, bool hasDocument);
+    void lookUpGuestByIdNo(const FMasterDto &guest, bool hasDocument);
     void checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse = false);
     // Call before a save. Looks for other stays again, because a colleague may have checked in a guest with the
     // same number meanwhile.
@@ -49,7 +49,7 @@ public:
                                      const char *defaultText = "no_one_ucard_to_more_house") const;
     // Whether the authorities don't know the number.
     bool isIdNoInvalid(const FMasterDto &guest) const;
-    void discardDuplicateIdNo(const QString &idNo);
+    void markDuplicateIdNoResolved(const QString &idNo);
 
 Q_SIGNALS:
     // The number is invalid, or belongs to a guest in another room.
@@ -62,19 +62,19 @@ Q_SIGNALS:
     void guestFound(const FMasterDto &guest, GuestDataSource source, const QVariant &data);
 
 private:
-    void fetchMembers(const FMasterDto &guest);
-    void fetchKnownGuest(const FMasterDto &guest, bool hasDocument);
+    void fetchMembersByIdNo(const FMasterDto &guest);
+    void fetchGuestByIdNo(const FMasterDto &guest, bool hasDocument);
     // Whether the guests are in the house, or will be after the next save.
     bool areGuestsInHouseAfterSave() const;
     bool rejectsDuplicateIds() const;
     // Whether the guest was loaded with this number.
     bool isIdNoUnchanged(const FMasterDto &guest) const;
-    void resumeSave();
+    void resumeSaveIfChecksDone();
 
     ShownStay &stay;
     const bool checksInOnSave, checksOnlyNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
-    StaleReplyFilter latestSaveTimeout;
+    StaleReplyFilter latestSaveTimeoutFilter;
     QSet<QString> duplicateIdNos, invalidIdNos;
 };

@@ -44,17 +44,17 @@ void MemberCardReader::handleReply(const DeviceReply &reply)
     setConnectionError();
     if (wasProbing || message.isEmpty())
         return;
-    isRead &&reply.isSuccess() ? handleCardText(message, hold) : void(TheAlert::show(message));
+    isRead &&reply.isSuccess() ? parseCardAndFetchMember(message, hold) : void(TheAlert::show(message));
 }
 
-void MemberCardReader::handleCardText(const QString &text, const std::shared_ptr<void> &hold)
+void MemberCardReader::parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &hold)
 {
     const auto showError = [](const char *reason) { TheAlert::show(Language::text(reason)); };
     const auto parseCard = [=, this, heldSave = hold](const std::optional<SysOption> &provider) {
         const auto card =
             MemberCardData::parse(provider ? provider->setValue : QString(), text, UserManager::getHotelGroupCode());
-        if (card.errorKey)
-            return showError(card.errorKey);
+        if (card.errorTextKey)
+            return showError(card.errorTextKey);
         if (!card.cardNo.isEmpty())
             return fetchMemberByCardNo(card.cardNo, heldSave);
         CardFacadeService::findCardBaseById(

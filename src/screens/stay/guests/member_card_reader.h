@@ -19,7 +19,7 @@ Q_SIGNALS:
 
 private:
     void handleReply(const DeviceReply &reply);
-    void handleCardText(const QString &text, const std::shared_ptr<void> &hold);
+    void parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &hold);
     void fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &hold);
 
     bool isProbingReader = false;

@@ -49,7 +49,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
             if (this->options.validatesWithAuthorities)
                 identityCheck->validateIdNo(main);
-            identityCheck->lookUpIdNo(main, false);
+            identityCheck->lookUpGuestByIdNo(main, false);
         }
         if (const auto key = guestKey(main); std::exchange(stayKeyOfProfiles, key) != key) {
             profilesByIdNo.clear();
@@ -58,12 +58,12 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             pendingDocuments.removeIf(std::mem_fn(&PendingDocument::areGuestsInHouse));
         }
         for (int i = needsIdNoCheck ? 1 : 0; i < count(); ++i)
-            fetchPreferences(i);
+            fetchProfileAndApplyPreferences(i);
     };
     for (int i = 0; i < count(); ++i)
         initializeFactLog(i, {});
-    connect(&stay, &ShownStay::replaced, this, initializeGuests);
-    connect(&stay, &ShownStay::replaced, this, removeScanNotice);
+    connect(&stay, &ShownStay::recordReplaced, this, initializeGuests);
+    connect(&stay, &ShownStay::recordReplaced, this, removeScanNotice);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
     connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleReplacementNotice, Qt::QueuedConnection);
     // Offers the cards in a notice, because a dialog would interrupt the user's typing.
@@ -100,11 +100,11 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card
                                           const std::function<int()> &shownIndex)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
-        const ActionScope scope({}, createSubmitDelayToken(idNo));
+        const ActionCallScope scope({}, createSubmitDelayToken(idNo));
         handleIdNoEdited(shownIndex());
     });
     connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
-        const ActionScope scope({}, createSubmitDelayToken(card));
+        const ActionCallScope scope({}, createSubmitDelayToken(card));
         handleMemberCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
@@ -195,11 +195,11 @@ void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(Gues
         facts.restoreBookerContactData(bookingGuest.masterGuest);
     setLanguageFromCountry(guest, country);
     const auto newIdentity = facts.currentIdentity();
-    GuestFactLog::applyIdentityChanges(at(guest), previousIdentity, newIdentity);
+    GuestFactLog::copyIdentityChangesToStay(at(guest), previousIdentity, newIdentity);
     auto &base = at(guest).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
     if (cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo)
-        updateCardAfterReplacement(guest, cardNo);
+        updateCardAfterGuestReplacement(guest, cardNo);
     if (base.isSend == u'T' &&
         !newIdentity.hasStayOrBookingFacts()) // only the previous guest was reported to the police
         base.isSend = 'F';
@@ -238,7 +238,7 @@ void RoomGuests::handleCountryEdited(int guest)
         Q_EMIT guestChanged(guest);
 }
 
-void RoomGuests::applyExternalFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
+void RoomGuests::applyServerOrCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
 {
     const auto previousPerson = at(guest).masterGuest;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
@@ -255,13 +255,13 @@ void RoomGuests::applyExternalFacts(int guest, const GuestFacts &newFacts, Num i
     if (newFacts.source == FactSource::IdNumber)
         showIdNoMismatchNotice(updatedPerson, previousPerson.name);
     Q_EMIT guestChanged(guest);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
     // the type of document has changed, because some types allow duplicate numbers.
     if (updatedPerson.idNo != previousPerson.idNo || updatedPerson.idCode != previousPerson.idCode)
         identityCheck->checkDuplicateIdNo(updatedGuest);
     if (updatedPerson.idNo != previousPerson.idNo)
-        fetchPreferences(guest);
+        fetchProfileAndApplyPreferences(guest);
     if (updatedPerson.name2.isEmpty())
         fetchLatinName(guest);
 }
@@ -294,7 +294,7 @@ bool RoomGuests::appendSharer()
     sharer.masterBase.linkId = stay->masterBase.id;
     stateOf(sharer).factLog = GuestFactLog(sharer);
     stay->masterLiveList.append(sharer);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     return true;
 }
 
@@ -347,7 +347,7 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT countChanged(qMax(0, guest - 1));
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     // The rate depends on the new main guest's card.
     if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == removedGuest.masterBase.memberNo)
         return;
@@ -364,14 +364,14 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
     if (!StayDesk::findGuest(*stay, removedGuest.masterBase.id))
         return;
     options.writeInputToGuests();
-    if (!stay.isChanged() || stay->masterBase.id == removedGuest.masterBase.id)
+    if (!stay.hasUnsavedEdits() || stay->masterBase.id == removedGuest.masterBase.id)
         stay.replaceRecord(remainingStay);
     else // Keeps the user's other edits.
         stay.applyServerChange([id = removedGuest.masterBase.id](FMasterDto &stay) {
             stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
         });
     Q_EMIT countChanged(0);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
 }
 
 void RoomGuests::replaceIdentity(int guest, const QVariant &row)
@@ -394,12 +394,12 @@ void RoomGuests::replaceIdentity(int guest, const QVariant &row)
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
     UnregisteredGuests::removeNotice(idNo);
     Q_EMIT guestChanged(guest);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     fetchLatinName(guest);
     scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
     if (options.validatesWithAuthorities)
         identityCheck->validateIdNo(at(guest));
-    identityCheck->lookUpIdNo(at(guest), true);
+    identityCheck->lookUpGuestByIdNo(at(guest), true);
 }
 
 // In the form with one line per guest, some fields of the co-guests are hidden. They were copied from the main guest,
@@ -444,12 +444,12 @@ void RoomGuests::handleIdNoEdited(int guest)
             showIdNoMismatchNotice(person, name);
         person.division = QString(); // depends on the number
         Q_EMIT guestChanged(guest);
-        stay.notifyEdited();
+        stay.notifyRecordChanged();
     }
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
         identityCheck->validateIdNo(at(guest));
     if (isIdNoChanged)
-        identityCheck->lookUpIdNo(at(guest), false);
+        identityCheck->lookUpGuestByIdNo(at(guest), false);
 }
 
 void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data)
@@ -466,7 +466,7 @@ void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestDataSource sou
     // holder. This name is ignored.
     if (formerHolderName.isEmpty() || !MasterUtil::isSameName(formerHolderName, name) ||
         MasterUtil::isSameName(at(guest).masterGuest.name, name))
-        applyExternalFacts(guest, newFacts);
+        applyServerOrCardFacts(guest, newFacts);
 }
 
 QString RoomGuests::findFormerIdNoHolder(int guest, const QString &idNo)
@@ -539,7 +539,7 @@ std::shared_ptr<void> RoomGuests::createSaveDelayToken() { return identityCheck-
 // Removes the results of the checks for a number that is no longer used.
 void RoomGuests::discardIdNoChecks(const QString &idNo)
 {
-    identityCheck->discardDuplicateIdNo(idNo);
+    identityCheck->markDuplicateIdNoResolved(idNo);
     NoticeBar::removeNotice("members" + idNo);
 }
 

@@ -130,7 +130,7 @@ public:
 Q_SIGNALS:
     void guestChanged(int guest);
     // The document that the user was waiting for was assigned to this guest.
-    void guestScanned(int guest);
+    void requestedDocumentAssigned(int guest);
     // A guest was added or removed. The form should now show the guest with the index `next`.
     void countChanged(int next);
 
@@ -172,12 +172,12 @@ private:
     void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
     DocumentOwner findDocumentOwner(const QVariantMap &document, FormState formState = Hidden,
                                     const std::shared_ptr<ScanRequest> &scan = {});
-    GuestInForm makeGuestInForm(int guest);
+    GuestInForm collectGuestDataForMatching(int guest);
     // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
     // log. The record is then updated with the data that follows from the whole log.
     void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
     // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
-    void applyExternalFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
+    void applyServerOrCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
     void showIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
     void initializeFactLog(int guest, const GuestFactLog &previousFacts);
@@ -189,9 +189,9 @@ private:
     void clearDefaultCountry(int guest);
     // Whether the guest has a document other than the national ID, which would imply the country.
     static bool hasNonNationalDocument(const MasterGuest &person);
-    void fetchPreferences(int guest);
+    void fetchProfileAndApplyPreferences(int guest);
     void applyPreferences(const QString &idNo);
-    void applyServerChange(const QString &key, const std::function<void(FMasterDto &guest)> &change);
+    void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
     // Call before a save. Preferences from a guest's profile were also added to the loaded version of the stay,
     // so that they don't count as edits. But the server's stay doesn't contain them, so they are removed from the
     // loaded version where the user has edited them. Otherwise, the merge would report a conflict.
@@ -200,7 +200,7 @@ private:
     // Returns the guest as loaded from the server; empty for a new guest.
     FMasterDto guestAsLoaded(int guest);
     void askAboutScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
-    void replaceGuest(const FMasterDto &snapshot, const QVariantMap &document);
+    void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document);
     // Asks in a notice whether another person takes the guest's place or joins as a co-guest.
     void askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
                               const std::function<void(const FMasterDto &snapshot)> &replace,
@@ -213,7 +213,7 @@ private:
     void requireDocumentDecisionBeforeSave(const ScannedGuest &sharer);
     // The user has decided about the person with this ID number, so no longer asks about the scanned document.
     void markDocumentDecided(const QString &idNo);
-    bool isDocumentUndecided(const std::shared_ptr<PendingDocument> &pending);
+    bool isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending);
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
     void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
@@ -223,7 +223,7 @@ private:
     // called if the user agrees to replace the guest.
     bool askAboutCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace);
     void removeMemberCard(int guest);
-    void updateCardAfterReplacement(int guest, const QString &cardNo);
+    void updateCardAfterGuestReplacement(int guest, const QString &cardNo);
     // A field may still report input after its guest was removed, so check the index first.
     bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
     void handleIdNoEdited(int guest);

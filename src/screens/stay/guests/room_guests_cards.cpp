@@ -50,7 +50,7 @@ void RoomGuests::removeMemberCard(int guest)
 }
 
 // Updates the card after the guest was replaced. A member's rate keeps the card that it is based on.
-void RoomGuests::updateCardAfterReplacement(int guest, const QString &cardNo)
+void RoomGuests::updateCardAfterGuestReplacement(int guest, const QString &cardNo)
 {
     auto &base = at(guest).masterBase;
     const auto loadedGuest = guestAsLoaded(guest);
@@ -83,7 +83,7 @@ void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action
     if (cardNo.isEmpty())
         return;
     options.writeInputToGuests();
-    FMemberFacadeService::findCardHolder(
+    FMemberFacadeService::fetchCardHolder(
         cardNo, {this, [=, this, saveHold = identityCheck->createSaveDelayToken()](const VipGuestInfoDto &member) {
                      applyMember(guest, member, action == u"self");
                  }});
@@ -106,7 +106,7 @@ void RoomGuests::applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &
     if (!isSelf)
         holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
     at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
-    applyExternalFacts(guest, holder, member.innerCardNo.toDouble());
+    applyServerOrCardFacts(guest, holder, member.innerCardNo.toDouble());
     if (guest == 0)
         Q_EMIT stay.memberCardAssigned(member, isSelf);
 }
@@ -129,7 +129,7 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
                            [=, this](IdentityMatch decision) { assignMemberCard(snapshot, scannedCard, decision); }))
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
-    applyExternalFacts(guest, holder, card.innerCardNo.toDouble());
+    applyServerOrCardFacts(guest, holder, card.innerCardNo.toDouble());
     if (guest != 0)
         return;
     VipGuestInfoDto member;

@@ -40,7 +40,7 @@ void RoomGuests::connectScannerSignals()
         for (auto pending = pendingDocuments.crbegin(); pending != pendingDocuments.crend(); ++pending) {
             if ((*pending)->stayKey.isEmpty())
                 (*pending)->stayKey = guestKey(at(0));
-            if (isDocumentUndecided(*pending)) {
+            if (isScanAwaitingDecision(*pending)) {
                 (*pending)->isAwaitingAnswer = true; // the notice asks the question instead
                 UnregisteredGuests::showNotice((*pending)->document);
             }
@@ -123,7 +123,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     pendingDocuments.removeOne(pending);
     const auto room = belongsToShownRoom ? guestKey(at(0)) : pending->stayKey;
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-    const bool isTyped = TypeAhead::isTyping(field); // checked first, because fetching the Latin name takes time
+    const bool isTyped = TypeAhead::isUserTypingIn(field); // checked first, because fetching the Latin name takes time
     const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
     fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
         const auto switchRoom = room == guestKey(at(0)) || !options.createRoomSwitchCallback
@@ -192,7 +192,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
         const bool isAwaited = options.addsGuestPerScan || (scan && scan->guest && scan->userAction.isLatest());
         if (const int guest = indexOfIdNo(idNo); guest >= 0 && isAwaited)
-            Q_EMIT guestScanned(guest);
+            Q_EMIT requestedDocumentAssigned(guest);
     };
     const auto &person = at(guest).masterGuest;
     if (answer == DocumentOwner::AssignToGuest) {
@@ -207,7 +207,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
         const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
             markDocumentDecided(document.idNo); // even if the scanner has reported the document twice
             if (pressed == TheAlert::YES)
-                replaceGuest(snapshot, row);
+                replaceGuestByDocumentHolder(snapshot, row);
             else if (pressed == TheAlert::NO)
                 addScannedSharer(row);
             reportScannedGuest();
@@ -222,7 +222,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     }
 }
 
-void RoomGuests::replaceGuest(const FMasterDto &snapshot, const QVariantMap &document)
+void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document)
 {
     if (const int guest = indexOf(snapshot); guest >= 0)
         replaceIdentity(guest, document);
@@ -254,12 +254,12 @@ bool RoomGuests::addGuest()
 {
     // Adds the person that the latest notice is about.
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
-                                   [this](const auto &pending) { return isDocumentUndecided(pending); });
+                                   [this](const auto &pending) { return isScanAwaitingDecision(pending); });
     return last == pendingDocuments.crend() ? appendSharer()
                                             : addScannedSharer(MasterUtil::scannedGuestToRow((*last)->document));
 }
 
-bool RoomGuests::isDocumentUndecided(const std::shared_ptr<PendingDocument> &pending)
+bool RoomGuests::isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending)
 {
     return pending->stayKey == guestKey(at(0)) && !pending->isForNextRoom && indexOfIdNo(pending->document.idNo) < 0;
 }
@@ -267,7 +267,7 @@ bool RoomGuests::isDocumentUndecided(const std::shared_ptr<PendingDocument> &pen
 std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUndecidedDocument()
 {
     const auto first =
-        std::ranges::find_if(pendingDocuments, [this](const auto &pending) { return isDocumentUndecided(pending); });
+        std::ranges::find_if(pendingDocuments, [this](const auto &pending) { return isScanAwaitingDecision(pending); });
     return first == pendingDocuments.end() ? nullptr : *first;
 }
 
@@ -293,7 +293,7 @@ void RoomGuests::markDocumentDecided(const QString &idNo)
 void RoomGuests::askAboutScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
 {
     const auto replace = [this, row = MasterUtil::scannedGuestToRow(document)](const FMasterDto &snapshot) {
-        replaceGuest(snapshot, row);
+        replaceGuestByDocumentHolder(snapshot, row);
     };
     if (const int guest = indexOf(snapshot); guest >= 0)
         askReplaceOrAddGuest(guest, document.name, document.idNo, "document_in_place", replace,
@@ -337,7 +337,7 @@ void RoomGuests::removeStaleReplacementNotice()
     }
 }
 
-GuestInForm RoomGuests::makeGuestInForm(int guest)
+GuestInForm RoomGuests::collectGuestDataForMatching(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
@@ -365,7 +365,10 @@ GuestInForm RoomGuests::makeGuestInForm(int guest)
     return result;
 }
 
-bool RoomGuests::canReplaceWithoutAsking(int guest) { return ::isReplaceableWithoutAsking(makeGuestInForm(guest)); }
+bool RoomGuests::canReplaceWithoutAsking(int guest)
+{
+    return ::isReplaceableWithoutAsking(collectGuestDataForMatching(guest));
+}
 
 void RoomGuests::requireReplacementConfirmation()
 {
@@ -383,7 +386,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     const auto scannedPerson = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, document);
     QList<GuestInForm> guests;
     for (int i = 0; i < count(); ++i) {
-        guests << makeGuestInForm(i);
+        guests << collectGuestDataForMatching(i);
         // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
         guests[i].hasUserRefusedReplacement = formState == ConfirmationRequired;
@@ -411,7 +414,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
                 return restoreNotice();
             }
             if (pressed == TheAlert::OK)
-                replaceGuest(snapshot, row);
+                replaceGuestByDocumentHolder(snapshot, row);
             markDocumentDecided(document.idNo);
             runSaveChecks(allowed);
         };
@@ -432,7 +435,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
     };
     // Excludes documents for other rooms.
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
-        return isDocumentUndecided(pending) &&
+        return isScanAwaitingDecision(pending) &&
                !(options.createRoomSwitchCallback && options.createRoomSwitchCallback(pending->document, {}));
     };
     const auto processNext = [=, this] {
@@ -476,7 +479,7 @@ void RoomGuests::askAboutUndecidedDocument()
         // user's other edits must not be saved without one.
         if (findDocumentOwner(MasterUtil::scannedGuestToRow(document), ConfirmationRequired).action ==
                 DocumentOwner::AssignToGuest &&
-            !stay.isChanged())
+            !stay.hasUnsavedEdits())
             return addAndSave();
         isReplacementNoticeValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
         showScanNotice(document.name, {}, {this, addAndSave}, "document_left", {},

@@ -40,7 +40,7 @@ void RoomGuests::handleNameEdited(int guest)
                 return;
             logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setMatchDecidedByUser(decision); });
             Q_EMIT guestChanged(guest);
-            stay.notifyEdited();
+            stay.notifyRecordChanged();
         };
         showGuestRenameNotice(name, formerName, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
                               {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
@@ -59,7 +59,7 @@ void RoomGuests::fetchLatinName(int guest)
             return;
         logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setLatinName(name, latin); });
         Q_EMIT guestChanged(guest);
-        stay.notifyEdited();
+        stay.notifyRecordChanged();
     };
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
@@ -115,7 +115,7 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
         stateOf(snapshot).isConfirmedNewPerson |=
             isOtherPerson && (options.showsOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
         Q_EMIT guestChanged(guest);
-        stay.notifyEdited();
+        stay.notifyRecordChanged();
         runSaveChecks(allowed);
     };
     bool isInOtherLine = false; // the previous guest is now in another line

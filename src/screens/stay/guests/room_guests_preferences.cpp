@@ -9,7 +9,7 @@
 
 // Fetches the guest's profile, which may contain preferences or a blacklist entry. Also called for ID numbers that
 // the user hasn't entered, such as that of an expected guest.
-void RoomGuests::fetchPreferences(int guest)
+void RoomGuests::fetchProfileAndApplyPreferences(int guest)
 {
     const auto idNo = at(guest).masterGuest.idNo;
     const auto &sta = at(guest).masterBase.sta;
@@ -47,12 +47,12 @@ void RoomGuests::applyPreferences(const QString &idNo)
         };
         if (MasterUtil::guestField(loadedGuest, field).toString().isEmpty())
             guestStates[key].fieldsFilledFromProfile << field;
-        applyServerChange(key, fillField);
+        applyServerChangeToGuest(key, fillField);
     }
     Q_EMIT guestChanged(guest);
 }
 
-void RoomGuests::applyServerChange(const QString &key, const std::function<void(FMasterDto &)> &change)
+void RoomGuests::applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &)> &change)
 {
     stay.applyServerChange([&](FMasterDto &stay) {
         if (guestKey(stay) == key)
@@ -70,7 +70,8 @@ void RoomGuests::removePreferencesFromLoadedStay()
             const auto currentValue = MasterUtil::guestField(at(i), field);
             if (currentValue == MasterUtil::guestField(guestAsLoaded(i), field))
                 continue;
-            applyServerChange(guestKey(at(i)), [&](FMasterDto &guest) { MasterUtil::setGuestField(guest, field, ""); });
+            applyServerChangeToGuest(guestKey(at(i)),
+                                     [&](FMasterDto &guest) { MasterUtil::setGuestField(guest, field, ""); });
             MasterUtil::setGuestField(at(i), field, currentValue);
         }
 }

@@ -87,9 +87,10 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
             roomsWithIds[i].id = -1 - i;
     roomGrid->setRows(roomsWithIds);
     roomGrid->setFixedSize(Theme::size(690), Theme::size(300));
-    auto *saveBtn = pushButton("save", this, [this] { saveRoomNumbers(); });
+    auto *saveBtn = createPushButton("save", this, [this] { saveRoomNumbers(); });
     setStyleClass(saveBtn, "primary");
-    Column{roomGrid, Row{pushButton("resrv_arrange_all", this, [this] { assignAutomatically(); }), stretch, saveBtn}}
+    Column{roomGrid,
+           Row{createPushButton("resrv_arrange_all", this, [this] { assignAutomatically(); }), stretch, saveBtn}}
         .attachTo(content());
 }
 

@@ -37,23 +37,23 @@ HMasterClient::HMasterClient()
     : RecordScreen(
           {.source = "list_hmaster_f",
            .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
-           .arrangeRows =
+           .filterOrSortRows =
                [this](QVariantList rows) {
                    rows.removeIf([masterClass = showsArchivedAccounts() ? "H" : "D"](const QVariant &row) {
                        return value(row, "master_class").toString() != QLatin1String(masterClass);
                    });
                    return rows;
                }},
-          createAccountFormDefinition())
+          createHouseAccountFormDefinition())
     , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
     insertAtTop(tabs);
     connect(form, &ActionList::statesUpdated, tabs, [this] { tabs->setEnabled(!form->isEditing()); });
     connect(tabs, &ButtonBar::changed, list, &ListView::updateVisibleRows);
-    connect(list->grid, &Grid::rowPicked, form, [this] { form->run("account"); });
+    connect(list->grid, &Grid::rowActivated, form, [this] { form->run("account"); });
 }
 
-HMasterClient::Form::Table HMasterClient::createAccountFormDefinition()
+HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
 {
     auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &input) {
         return LocalDBUtil::findPayWays(input, allPaymentMethodsFilter);
@@ -85,7 +85,7 @@ HMasterClient::Form::Table HMasterClient::createAccountFormDefinition()
                     FieldRules{.check = required("sourse_not_null"), .unknownCodeError = "sourse_code_input_illeg"}},
                    {"masterBase.isPermanent", "house_accounts_permanent", new CheckBoxX},
                    {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-        .newRecord = createHouseAccountRecord,
+        .createRecord = createHouseAccountRecord,
         .addPermission = "master!!h!a",
         .editPermission = "master!!h!m",
         .canEdit = isOpen,

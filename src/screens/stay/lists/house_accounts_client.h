@@ -15,7 +15,7 @@ public:
 
 private:
     using SavedCallback = RecordStore<FMasterDto>::SaveCallback;
-    Form::Table createAccountFormDefinition();
+    Form::Table createHouseAccountFormDefinition();
     void save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved);
     bool showsArchivedAccounts() const;
 

@@ -130,7 +130,7 @@ constexpr auto expectedStayColumnKeys = "res_no sta_gridColumn rsv_type2_gridCol
                                         "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
                                         "balance_gridColumn arr_time_gridColumn";
 // The least important columns come last, where a narrow window cuts them off.
-constexpr auto registeredStayColumnKeys =
+constexpr auto checkedInStayColumnKeys =
     "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
     "balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn join_house vip "
     "sex_gridColumn";
@@ -153,7 +153,7 @@ const struct
      "clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn link vip balance_gridColumn "
      "contact_way_cmp arr_gridColumn dep_gridColumn remark_gridColumn",
      "now_inlive", nullptr},
-    {"now_sta_in_S", registeredStayColumnKeys, "all_checkin", "stays_counted", true},
+    {"now_sta_in_S", checkedInStayColumnKeys, "all_checkin", "stays_counted", true},
     {"now_team",
      "res_no status name_gridColumn arr_gridColumn dep_gridColumn balance_gridColumn roomNum_gridColumn room_situation "
      "remark_gridColumn",
@@ -162,7 +162,7 @@ const struct
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
      "contact_way_cmp balance_gridColumn arr_time_gridColumn",
      "all_prebook", "reservations_counted", true},
-    {"all_checkin", registeredStayColumnKeys, "all_checkin", "stays_counted", true},
+    {"all_checkin", checkedInStayColumnKeys, "all_checkin", "stays_counted", true},
     {"history_note",
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn house_price res_person contact_way_cmp "
      "arr_time_gridColumn dep_time_gridColumn res_num rowhouse_num",
@@ -256,7 +256,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
     return {
         {.caption = "resrv_arrange",
          .icon = "key",
-         .keys = 'R',
+         .shortcut = 'R',
          .isShown =
              [](const SelectedStays &selection) {
                  return selection.list == ArrivesToday || selection.list == ArrivesTomorrow;
@@ -270,7 +270,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                        const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
-         .keys = 'I',
+         .shortcut = 'I',
          .isShown =
              [](const SelectedStays &selection) {
                  return selection.list != History && selection.list != DepartedWithOpenAccount;
@@ -281,8 +281,8 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .refusalReason = [](const SelectedStays &selection) -> QString {
              if (selection.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
-             return std::ranges::any_of(selection.rows, canCheckIn)         ? ""
-                    : std::ranges::any_of(selection.rows, hasAssignedRooms) ? "open_group_to_check_in"
+             return std::ranges::any_of(selection.rows, canCheckIn)                       ? ""
+                    : std::ranges::any_of(selection.rows, isReservationWithAssignedRooms) ? "open_group_to_check_in"
                     : std::ranges::any_of(selection.rows, canAssignRooms) ? "choised_data_no_rouhouse_need_inlive_note"
                                                                           : "choised_note_no_res_inlive";
          },
@@ -311,7 +311,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                          stays << stayIdText(row);
                          rooms << value(row, "rmno").toString();
                      }
-                 CheckIns::checkInReserved(
+                 CheckIns::checkInReservedStays(
                      selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
                      FrontDesk::latestArrivalTime(readyStays),
                      {UserManager::sessionContext(),
@@ -324,14 +324,14 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              }},
         {.caption = "account",
          .icon = "bill",
-         .keys = 'A',
+         .shortcut = 'A',
          .refusalReason =
              [](const SelectedStays &selection) { return selection.rows.size() == 1 ? QString() : notSingleStayError; },
          .execute = [openFolio](const SelectedStays &selection,
                                 const CompletionHandler &) { openFolio(selection.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
-         .keys = 'O',
+         .shortcut = 'O',
          .isEnabled =
              [](const SelectedStays &selection) { return selection.rows.size() != 1 || selection.status() == u"I"; },
          .refusalReason =
@@ -340,7 +340,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                                 const CompletionHandler &) { openFolio(selection.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
-         .keys = 'P',
+         .shortcut = 'P',
          .refusalReason =
              [](const SelectedStays &selection) {
                  return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
@@ -365,7 +365,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              }},
         {.caption = "export",
          .icon = "export",
-         .keys = 'E',
+         .shortcut = 'E',
          .isShown = [](const SelectedStays &selection) { return selection.list != Groups; },
          .execute = [exportAll](const SelectedStays &, const CompletionHandler &) { exportAll(); }},
     };
@@ -387,13 +387,13 @@ DetailDataGridClient::DetailDataGridClient()
             [this](const QVariant &row, bool showsOnlyThisRoom) {
                 openStayOfRow(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom);
             },
-            [this] { currentList()->exportAll(); }),
+            [this] { currentListView()->exportAll(); }),
         [this] {
             return SelectedStays{List(tabs->currentIndex()),
-                                 currentList() ? currentList()->selected() : QVariantList()};
+                                 currentListView() ? currentListView()->selected() : QVariantList()};
         });
     connect(tabs->buttons, &ButtonBar::changed, this, [](int list) {
-        FrontDesk::selectedDailyList = homeScreenListFor(List(list)).value_or(FrontDesk::selectedDailyList);
+        FrontDesk::homeScreenDailyList = homeScreenListFor(List(list)).value_or(FrontDesk::homeScreenDailyList);
     });
     connect(tabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
@@ -403,7 +403,7 @@ DetailDataGridClient::DetailDataGridClient()
         updateYesterdayArrivalsButton();
     });
     connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
-            [this] { currentList()->updateVisibleRows(); });
+            [this] { currentListView()->updateVisibleRows(); });
     Column{tabs->buttons, new ActionBar(selectedStayActions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(
         this);
     setFocusProxy(tabs);
@@ -457,15 +457,15 @@ ListView *DetailDataGridClient::createStayListView(List list)
         .loadsWhenOpened = true,
         .pageSize = stayListDefinitions[list].isPaged ? pageSize : 0,
         .allowsMultiSelection = true,
-        .sortedByServer = stayListDefinitions[list].isPaged,
+        .sortsOnServer = stayListDefinitions[list].isPaged,
         .exportSortField = list == AllCheckIns ? QByteArray(balanceSqlExpression) : QByteArray(),
-        .arrangeRows = arrangeRows,
+        .filterOrSortRows = arrangeRows,
         .rowCountTextKey = stayListDefinitions[list].rowCountTextKey,
         .summaries = createStayListSummaries(list),
     });
     view->grid->setTreeMode(list == Groups);
     // A reservation is replaced by the record of its room once the room has a number.
-    view->grid->replacesSelectedRow = [list](const QVariant &row, const QVariant &previousRow) {
+    view->grid->isReplacementForSelectedRow = [list](const QVariant &row, const QVariant &previousRow) {
         return list != Groups && value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
     };
@@ -476,18 +476,18 @@ ListView *DetailDataGridClient::createStayListView(List list)
                        : normalColour;
         });
     selectedStayActions->bindToSelection(view);
-    connect(view->grid, &Grid::rowPicked, this, [this](const QVariant &row) { openStayOfRow(row); });
+    connect(view->grid, &Grid::rowActivated, this, [this](const QVariant &row) { openStayOfRow(row); });
     if (list == ArrivesToday)
         connect(view, &ListView::visibleRowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
     return view;
 }
 
-ListView *DetailDataGridClient::currentList() const { return tabs->page<ListView>(); }
+ListView *DetailDataGridClient::currentListView() const { return tabs->page<ListView>(); }
 
 void DetailDataGridClient::updateYesterdayArrivalsButton()
 {
     lastDayTips->updateVisibilityFromArrivals(
-        currentList() && tabs->currentIndex() == ArrivesToday ? currentList()->fetchedRows() : QVariantList());
+        currentListView() && tabs->currentIndex() == ArrivesToday ? currentListView()->fetchedRows() : QVariantList());
 }
 
 void DetailDataGridClient::dealWithData(const QVariant &data)
@@ -500,7 +500,7 @@ void DetailDataGridClient::dealWithData(const QVariant &data)
 
 void DetailDataGridClient::opened() { setFocus(); }
 
-void DetailDataGridClient::refresh() { currentList()->reload(); }
+void DetailDataGridClient::refresh() { currentListView()->reload(); }
 
 void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
 {

@@ -23,7 +23,7 @@ public:
 
 private:
     ListView *createStayListView(StayLists::List list);
-    ListView *currentList() const;
+    ListView *currentListView() const;
     void updateYesterdayArrivalsButton();
     void openStayOfRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
 

@@ -16,7 +16,7 @@ YesterdayArrivalsButton::YesterdayArrivalsButton(QWidget *parent)
             Language::text(isYesterdayIncluded ? "home_last_day_shown" : "home_last_day_hidden"),
             DateUtils::formatDate(DateUtils::bizDate.value())));
     };
-    callOnLanguageChange(this, updateText);
+    callNowAndOnLanguageChange(this, updateText);
     connect(this, &QPushButton::clicked, this, [this, updateText] {
         isYesterdayIncluded = !isYesterdayIncluded;
         updateText();

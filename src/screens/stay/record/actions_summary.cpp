@@ -45,17 +45,17 @@ class ActionsStepSummary : public StayFieldSummary
 public:
     explicit ActionsStepSummary(ShownStay &stay)
         : StayFieldSummary(stay, secrecyVipAndRemarkLines() + noticeSummaryLines())
-        , reservationButton(new QPushButton)
+        , openReservationButton(new QPushButton)
         , linkRoomsButton(new QPushButton)
         , linkedRoomsLayout(new QVBoxLayout)
     {
-        for (auto *button : {reservationButton, linkRoomsButton}) {
+        for (auto *button : {openReservationButton, linkRoomsButton}) {
             setStyleClass(button, "link");
             button->setFocusPolicy(Qt::NoFocus);
         }
         linkRoomsButton->setDisabled(stay.isReadOnlyOverview);
         connect(linkRoomsButton, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
-        connect(reservationButton, &QPushButton::clicked, this, [this] {
+        connect(openReservationButton, &QPushButton::clicked, this, [this] {
             if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
                 open(id);
             else
@@ -63,12 +63,12 @@ public:
         });
         linkedRoomsLayout->setSpacing(0);
         auto *table = static_cast<QGridLayout *>(content()->layout());
-        table->addWidget(reservationButton, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
+        table->addWidget(openReservationButton, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
         const int row = table->rowCount();
         table->addWidget(linkRoomsButton, row, 0, 1, 2, Qt::AlignLeft);
         table->addLayout(linkedRoomsLayout, row + 1, 0, 1, 2);
-        connect(&stay, &ShownStay::replaced, this, &ActionsStepSummary::showReservationAndLinkedRooms);
-        callOnLanguageChange(this, [this] { showReservationAndLinkedRooms(); });
+        connect(&stay, &ShownStay::recordReplaced, this, &ActionsStepSummary::showReservationAndLinkedRooms);
+        callNowAndOnLanguageChange(this, [this] { showReservationAndLinkedRooms(); });
     }
 
 private:
@@ -76,13 +76,13 @@ private:
     {
         const auto &base = stay->masterBase;
         const auto number = !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
-        reservationButton->setText(Language::text("res_no_colon") + u' ' + number);
-        reservationButton->setHidden(number.isEmpty());
+        openReservationButton->setText(Language::text("res_no_colon") + u' ' + number);
+        openReservationButton->setHidden(number.isEmpty());
         while (auto *item = linkedRoomsLayout->takeAt(0)) {
             item->widget()->deleteLater();
             delete item;
         }
-        const auto linked = StayDesk::linkedRooms(*stay);
+        const auto linked = StayDesk::ownAndLinkedRooms(*stay);
         const bool canLinkRooms =
             base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isReadOnlyOverview;
         linkRoomsButton->setHidden(linked.isEmpty() && !canLinkRooms);
@@ -108,7 +108,7 @@ private:
     // Opens a linked stay. Edits of the current one are kept in the tray.
     void open(Num id) { openStay(id, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic); }
 
-    QPushButton *reservationButton, *linkRoomsButton;
+    QPushButton *openReservationButton, *linkRoomsButton;
     QVBoxLayout *linkedRoomsLayout;
 };
 

@@ -71,7 +71,7 @@ QString linkedRoomsText(const FMasterDto &stay)
 {
     QStringList rooms;
     bool hasOthers = false;
-    for (const auto &room : StayDesk::linkedRooms(stay))
+    for (const auto &room : StayDesk::ownAndLinkedRooms(stay))
         if (!room.rmno.trimmed().isEmpty()) {
             rooms << room.rmno + u' ' + room.sta;
             hasOthers = hasOthers || room.id != stay.masterBase.masterId;
@@ -100,7 +100,7 @@ struct MasterDetailClient::GuestSummary
 MasterDetailClient::MasterDetailClient()
     : title(new QLabel)
     , guestsLayout(new QGridLayout)
-    , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
+    , btnClose(createPushButton("close_label", this, [this] { container()->pop(); }))
 {
     setStyleClass(title, "title");
     const auto addSummary = [this](StaySummary *lines, const char *titleKey) {
@@ -145,25 +145,25 @@ MasterDetailClient::MasterDetailClient()
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
-    connect(&stay, &ShownStay::changed, this, [this] {
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
         for (auto *lines : std::as_const(summaryWidgets))
             lines->setPageValues();
         // A new stay has no messages or remarks yet.
         summaryWidgets.last()->setVisible(!stay->isNew() && summaryWidgets.last()->hasText());
     });
-    callOnLanguageChange(this, [this] { showTitle(); });
+    callNowAndOnLanguageChange(this, [this] { showTitle(); });
 }
 
 void MasterDetailClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
         return;
-    screenHistoryData = data;
+    dataToReopenScreen = data;
     const bool isSnapshot = data.metaType() == QMetaType::fromType<StayWithFolioTotals>();
     const auto detail =
         isSnapshot ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{toRecord<FMasterDto>(data), {}, {}};
     stay.replaceRecord(detail.stay);
-    stay.notifyEdited();
+    stay.notifyRecordChanged();
     showTitle();
     showGuests();
     for (auto &answer : latestTotalsRequests)

@@ -25,7 +25,7 @@ class MasterDetailClient : public HistroyClient
 public:
     MasterDetailClient();
     void dealWithData(const QVariant &data) override;
-    QVariant returnHistroyData() override { return screenHistoryData; }
+    QVariant returnHistroyData() override { return dataToReopenScreen; }
     void opened() override;
 
 private:
@@ -35,7 +35,7 @@ private:
     void fetchFolioSummaries();
 
     struct GuestSummary;
-    QVariant screenHistoryData;
+    QVariant dataToReopenScreen;
     ShownStay stay;
     QLabel *title;
     QList<StayFieldSummary *> summaryWidgets;

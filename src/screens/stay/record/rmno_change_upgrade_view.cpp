@@ -21,14 +21,15 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
         cells->addWidget(rate, 1);
         return cells;
     };
-    auto *freeButton = pushButton("master_upgrade_free", this, [this] { closeWithResult(true); });
-    auto *paidButton = pushButton("master_upgrade_paid", this, [this] { closeWithResult(false); });
+    auto *freeButton = createPushButton("master_upgrade_free", this, [this] { closeWithResult(true); });
+    auto *paidButton = createPushButton("master_upgrade_paid", this, [this] { closeWithResult(false); });
     for (auto *answer : {freeButton, paidButton})
         answer->setEnabled(false);
     const auto oldRate = pricing.priceRelevantFields().realRate;
     auto *newRate = new QLabel;
-    Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), br, "log_after", line(after, newRate)},
-           Row{stretch, freeButton, paidButton}}
+    Column{
+        Form{"log_before", line(before, new QLabel(oldRate.toString())), lineBreak, "log_after", line(after, newRate)},
+        Row{stretch, freeButton, paidButton}}
         .attachTo(content());
     pricing.fetchPriceOfRoomType(
         after.rmtype, {this, [=, this](Money rate) {

@@ -13,9 +13,9 @@ void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMas
 {
     editedRecord = std::make_shared<FMasterDto>(record);
     MivoUtil::translatePageValues(*editedRecord);
-    loadedVersion = received.value_or(*editedRecord);
-    loadedVersion.selectedStepName = editedRecord->selectedStepName;
-    Q_EMIT replaced();
+    loadedStay = received.value_or(*editedRecord);
+    loadedStay.selectedStepName = editedRecord->selectedStepName;
+    Q_EMIT recordReplaced();
     fetchCompanyName();
 }
 
@@ -38,8 +38,8 @@ std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) 
 void ShownStay::applyServerChange(const std::function<void(FMasterDto &)> &change)
 {
     change(*editedRecord);
-    change(loadedVersion);
-    Q_EMIT changed();
+    change(loadedStay);
+    Q_EMIT recordChanged();
 }
 
 void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto &)> &change)
@@ -50,7 +50,7 @@ void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto
     });
 }
 
-void ShownStay::reload(const Callback<FMasterDto> &then, Prefer preferred)
+void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, Prefer preferred)
 {
     StayDesk::load(editedRecord->masterBase.id, editedRecord->isHistory(),
                    {this, [=, this, id = editedRecord->masterBase.id](const std::optional<FMasterDto> &current) {
@@ -61,7 +61,7 @@ void ShownStay::reload(const Callback<FMasterDto> &then, Prefer preferred)
                     }});
 }
 
-void ShownStay::fetchServerVersion(const Callback<FMasterDto> &proceed)
+void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
 {
     StayDesk::load(editedRecord->masterBase.id, editedRecord->isHistory(),
                    {this, [=, this, id = editedRecord->masterBase.id](const std::optional<FMasterDto> &current) {
@@ -70,8 +70,8 @@ void ShownStay::fetchServerVersion(const Callback<FMasterDto> &proceed)
                         if (!current)
                             return void(TheAlert::show(Language::text("stay_gone")));
                         // Compares in both directions, because a cancelled stay never counts as changed.
-                        if (StayDesk::isStayEdited(loadedVersion, *current) ||
-                            StayDesk::isStayEdited(*current, loadedVersion))
+                        if (StayDesk::isStayEdited(loadedStay, *current) ||
+                            StayDesk::isStayEdited(*current, loadedStay))
                             merge(*current);
                         proceed(*current);
                     }});
@@ -96,4 +96,4 @@ void ShownStay::fetchNotes()
                                           })});
 }
 
-bool ShownStay::isChanged() const { return StayDesk::isStayEdited(*editedRecord, loadedVersion); }
+bool ShownStay::hasUnsavedEdits() const { return StayDesk::isStayEdited(*editedRecord, loadedStay); }

@@ -22,15 +22,15 @@ public:
     FMasterDto *operator->() { return editedRecord.get(); }
     std::shared_ptr<const FMasterDto> currentRecord() const { return editedRecord; }
     // Returns the record as received, to detect the user's changes.
-    const FMasterDto &loadedRecord() const { return loadedVersion; }
+    const FMasterDto &loadedRecord() const { return loadedStay; }
 
     // If `record` has unsaved edits, `received` is the version that they are based on.
     void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
-    bool isChanged() const;
+    bool hasUnsavedEdits() const;
     // Returns a function for late replies: it checks whether the screen is still open and still shows this stay.
     std::function<bool()> makeStillShownCheck(const OCContainer *screen) const;
     // Call after a step has written into the record, to update the summaries.
-    void notifyEdited() { Q_EMIT changed(); }
+    void notifyRecordChanged() { Q_EMIT recordChanged(); }
 
     // Applies a change that the server has made. It doesn't count as an edit of the user, and the user's edits
     // are kept.
@@ -45,15 +45,15 @@ public:
         Q_EMIT serverMergeRequested(current, preferred);
     }
     // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
-    void reload(const Callback<FMasterDto> &then = {}, Prefer preferred = Prefer::Mine);
+    void fetchAndMerge(const Callback<FMasterDto> &then = {}, Prefer preferred = Prefer::Mine);
     // Calls `proceed` with the server's current version of the stay, for example to print it. The screen is only
     // updated if a colleague has changed the stay.
-    void fetchServerVersion(const Callback<FMasterDto> &proceed);
+    void fetchServerRecord(const Callback<FMasterDto> &proceed);
     // Saves the user's edits first. Doesn't run `proceed` if that fails.
     void saveThenRun(const Callback<> &proceed)
     {
-        isChanged() || (isScannedDocumentPending && isScannedDocumentPending()) ? Q_EMIT saveRequested(proceed)
-                                                                                : proceed();
+        hasUnsavedEdits() || (isScannedDocumentPending && isScannedDocumentPending()) ? Q_EMIT saveRequested(proceed)
+                                                                                      : proceed();
     }
     // Whether a scanned document may still add a guest, because it is being read or the user hasn't decided about
     // it yet.
@@ -63,8 +63,8 @@ public:
 
 Q_SIGNALS:
     void serverMergeRequested(const FMasterDto &current, Prefer preferred);
-    void replaced();
-    void changed();
+    void recordReplaced();
+    void recordChanged();
     // A payment or charge was posted.
     void folioChanged();
     // A deposit was taken, or an amount held on a card. Emitted before the server sends the new totals.
@@ -97,6 +97,6 @@ private:
     void fetchCompanyName();
 
     std::shared_ptr<FMasterDto> editedRecord = std::make_shared<FMasterDto>();
-    FMasterDto loadedVersion;
+    FMasterDto loadedStay;
     StaleReplyFilter latestNotesRequest, latestCompanyNameRequest;
 };

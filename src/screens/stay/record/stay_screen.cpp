@@ -52,8 +52,8 @@ Num StayScreen::trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.
 
 StayScreen::StayScreen(const ScreenConfiguration &kind)
     : stepContainer(new StepContainer(this))
-    , saveBtn(pushButton("save", this, [this] { saveRecordAndForms(); }))
-    , closeBtn(pushButton("close_label", this, [this] { closeScreen(); }))
+    , saveBtn(createPushButton("save", this, [this] { saveRecordAndForms(); }))
+    , closeBtn(createPushButton("close_label", this, [this] { requestClose(); }))
     , screenConfiguration(kind)
     , title(new QLabel)
     , statusLabel(new QLabel)
@@ -112,18 +112,18 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
         latestBalance = balance;
         showTitle();
     });
-    connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
+    connect(&stay, &ShownStay::recordChanged, this, &StayScreen::showTitle);
     connect(&stay, &ShownStay::serverMergeRequested, this, [this](FMasterDto current, Prefer preferred) {
         getStepValues();
         current.selectedStepName = stepContainer->selectedStepName();
-        if (stay.isChanged()) // replies to a running save recognise the edited record by this number
+        if (stay.hasUnsavedEdits()) // replies to a running save recognise the edited record by this number
             current.serialVersionUID = stay->serialVersionUID;
         const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
         stay.replaceRecord(
             merged, preferred == Prefer::Mine ? StayDesk::nextMergeBase(current, *stay, stay.loadedRecord()) : current);
         showLoadedRecord();
     });
-    callOnLanguageChange(this, [this] { showTitle(); });
+    callNowAndOnLanguageChange(this, [this] { showTitle(); });
     connect(stepContainer, &StepContainer::stepSelected, statusLabel, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
     const auto showSummary = [this, summaryArea] {
@@ -135,7 +135,7 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
     // Scrolls again when the server's replies add lines to the summaries above.
     connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, showSummary,
             Qt::QueuedConnection);
-    connect(&stay, &ShownStay::replaced, this, [this] {
+    connect(&stay, &ShownStay::recordReplaced, this, [this] {
         if (openFlag()) // another screen may be open by now
             screenConfiguration.globalCurrentStay = stay.currentRecord();
         fetchMainGuestName();
@@ -146,13 +146,13 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
                 page.summary->setPageValues();
         }
     });
-    connect(&stay, &ShownStay::changed, this, [this] {
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
         for (const auto &page : std::as_const(pages))
             if (page.summary)
                 page.summary->setPageValues();
     });
     // Queued, because one reply causes several changes.
-    connect(&stay, &ShownStay::changed, this, &StayScreen::updateTrayItemAfterLeaving, Qt::QueuedConnection);
+    connect(&stay, &ShownStay::recordChanged, this, &StayScreen::updateTrayItemAfterLeaving, Qt::QueuedConnection);
     connect(&stay, &ShownStay::stepRequested, stepContainer, &StepContainer::setSelected);
 }
 
@@ -181,7 +181,7 @@ void StayScreen::saveRecordAndForms()
     const auto proceed = [this, hasOpenForm] {
         if (hasOpenForm)
             getStepValues();
-        if (!hasOpenForm || stay.isChanged()) // otherwise only the form had to be saved
+        if (!hasOpenForm || stay.hasUnsavedEdits()) // otherwise only the form had to be saved
             save();
     };
     UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::Saving);
@@ -193,10 +193,10 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
     if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailuresScope backgroundCallScope;
-    stay.reload({}, prefersServerValues ? Prefer::Theirs : Prefer::Mine);
+    stay.fetchAndMerge({}, prefersServerValues ? Prefer::Theirs : Prefer::Mine);
 }
 
-void StayScreen::setSaving(bool isOn)
+void StayScreen::setSaveInProgress(bool isOn)
 {
     // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
     // press.
@@ -282,8 +282,8 @@ void StayScreen::dealWithData(const QVariant &data)
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
         guestOrBlockIndex = item.shownPart;
-        focusPositionToRestore = focusPositions.value(item.id.toString());
-        if (item.id.isSet() && item.id == unsavedTrayItemId())
+        focusPositionToRestore = focusPositionsByTrayId.value(item.id.toString());
+        if (item.id.isSet() && item.id == unsavedRecordTrayId())
             return;
         const bool hasUnsavedEdits = trayItem && !item.isSaved;
         if (hasUnsavedEdits && item.loaded.isValid())
@@ -328,7 +328,7 @@ void StayScreen::showLoadedRecord()
     isClosedUnchanged = false;
     setPageStatus();
     enableSteps();
-    const auto index = stepIndexOfLoadedRecord();
+    const auto index = findRequestedStepIndex();
     stepContainer->setSelected(index < 0 ? initialStepName() : stepContainer->stepContent()[index]->stepName);
 }
 
@@ -340,7 +340,7 @@ void StayScreen::opened()
                              stepContainer->setSelected(step);
                              refresh();
                          });
-    setSaving(false);
+    setSaveInProgress(false);
     if (!isAncestorOf(window()->focusWidget()))
         stepContainer->restoreStepFocus(Qt::TabFocusReason);
     restoreFocus(std::exchange(focusPositionToRestore, {}));
@@ -348,7 +348,8 @@ void StayScreen::opened()
         return discardEditsAndReload();
     if (stay->isNew())
         return;
-    if (const auto *trayItem = findTrayItem(trayItemId(*stay)); trayItem && !trayItem->isSaved && !stay.isChanged())
+    if (const auto *trayItem = findTrayItem(trayItemId(*stay));
+        trayItem && !trayItem->isSaved && !stay.hasUnsavedEdits())
         askToRestoreUnsavedEdits(*trayItem);
     else
         saveToTray();
@@ -385,7 +386,7 @@ void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
 }
 
 // Reads the loaded record, because each step that opens writes its own name into the live one.
-qsizetype StayScreen::stepIndexOfLoadedRecord() const
+qsizetype StayScreen::findRequestedStepIndex() const
 {
     const auto &allSteps = stepContainer->stepContent();
     const auto requestedStep = std::find_if(allSteps.begin(), allSteps.end(), [this](const Step *step) {
@@ -397,7 +398,7 @@ qsizetype StayScreen::stepIndexOfLoadedRecord() const
 void StayScreen::enableSteps()
 {
     const auto &allSteps = stepContainer->stepContent();
-    const auto lastEnabledStep = std::max<qsizetype>(0, stepIndexOfLoadedRecord());
+    const auto lastEnabledStep = std::max<qsizetype>(0, findRequestedStepIndex());
     for (qsizetype i = 0; i < allSteps.size(); ++i)
         stepContainer->setEnabled(allSteps[i]->stepName, !stay->isNew() || i <= lastEnabledStep);
     for (const auto &page : std::as_const(pages))
@@ -416,7 +417,7 @@ void StayScreen::closed()
 void StayScreen::saveToTray()
 {
     getStepValues();
-    const bool hasChanges = stay.isChanged();
+    const bool hasChanges = stay.hasUnsavedEdits();
     // A new form without any input isn't put into the tray.
     if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !hasChanges && !stay->isTray))
         return;
@@ -451,7 +452,7 @@ const TrayData *StayScreen::findOwnTrayItem() const
     return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
 }
 
-Num StayScreen::unsavedTrayItemId() const
+Num StayScreen::unsavedRecordTrayId() const
 {
     const auto *trayItem = findOwnTrayItem();
     return trayItem && !trayItem->isSaved ? trayItem->id : Num();
@@ -477,7 +478,7 @@ QVariant StayScreen::returnHistroyData()
 QVariant StayScreen::dataForOtherScreen(const QString &step)
 {
     getStepValues();
-    if (stay.isChanged())
+    if (stay.hasUnsavedEdits())
         return returnHistroyData();
     auto record = *stay;
     record.selectedStepName = step;
@@ -486,11 +487,11 @@ QVariant StayScreen::dataForOtherScreen(const QString &step)
 
 void StayScreen::refresh()
 {
-    setSaving(false);
+    setSaveInProgress(false);
     saveToTray();
     if (stay->isNew())
         return;
-    if (StayDesk::isReadOnly(*stay) || (!stay.isChanged() && findInputError(this).isEmpty()))
+    if (StayDesk::isReadOnly(*stay) || (!stay.hasUnsavedEdits() && findInputError(this).isEmpty()))
         return discardEditsAndReload();
     askSaveOrDiscard("tray_give_up", [this] {
         TrayManager::getInstance().removeTray(trayItemId(*stay));
@@ -571,11 +572,11 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
             return;
         }
     auto *field = focusWidget();
-    focusPositions[trayItemId(*stay).toString()] = {field, TextSelection::ofSelectionOrCursor(field)};
+    focusPositionsByTrayId[trayItemId(*stay).toString()] = {field, TextSelection::ofSelectionOrCursor(field)};
     proceed();
 }
 
-void StayScreen::closeScreen()
+void StayScreen::requestClose()
 {
     if (StayDesk::isReadOnly(*stay))
         return leaveScreen();
@@ -595,7 +596,7 @@ void StayScreen::leaveToRoomBoard()
 
 void StayScreen::offerSaveThenLeave()
 {
-    isClosedUnchanged = !stay.isChanged() && findInputError(this).isEmpty();
+    isClosedUnchanged = !stay.hasUnsavedEdits() && findInputError(this).isEmpty();
     if (isClosedUnchanged)
         return leaveScreen();
     askSaveOrDiscard("close_label", [this] { leaveScreen(); });

@@ -26,7 +26,7 @@ public:
     void closed() override;
     void refresh() override;
     void saveToTray() override;
-    Num unsavedTrayItemId() const override;
+    Num unsavedRecordTrayId() const override;
     void confirmLeave(const Callback<> &proceed) override;
     bool isRecordEditor() const override { return true; }
     // The keyboard shortcut of this screen opens a new record. Unsaved edits of the current one are kept in the
@@ -83,7 +83,7 @@ protected:
     // user has answered it.
     bool isQuestionOpen() const { return Popup::isCoveredByModalPopup(this); }
     // Disables the save button until the server has replied.
-    void setSaving(bool isOn);
+    void setSaveInProgress(bool isOn);
     // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
     // edits. If the user has cancelled the save in favour of a colleague's values, shows those.
     void reloadAfterFailedSave(const Fault &fault);
@@ -104,7 +104,7 @@ private:
     // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
     // stops at the first invalid one.
     void goToStep(const QString &step);
-    void closeScreen();
+    void requestClose();
     void offerSaveThenLeave();
     // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
     void askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard);
@@ -132,15 +132,15 @@ private:
     };
     void restoreFocus(const FocusPosition &position);
     // Returns the index of the step on which the loaded record should open, or -1 if it contains none.
-    qsizetype stepIndexOfLoadedRecord() const;
+    qsizetype findRequestedStepIndex() const;
 
     ScreenConfiguration screenConfiguration;
     QLabel *title;       // the guest, the room and the balance
     QLabel *statusLabel; // the result of the last action
     // The latest balance from the server; the one in the record may be older.
     std::optional<Money> latestBalance;
-    bool needsReload = false;                     // a copy from the tray is shown, which opened() reloads
-    QHash<QString, FocusPosition> focusPositions; // keyed by trayItemId()
+    bool needsReload = false;                             // a copy from the tray is shown, which opened() reloads
+    QHash<QString, FocusPosition> focusPositionsByTrayId; // keyed by trayItemId()
     FocusPosition focusPositionToRestore;
     FMasterDto lastTrayRecord;      // the record as last saved to the tray
     bool isClosedUnchanged = false; // the user has closed the record without changes, so it isn't kept in the tray

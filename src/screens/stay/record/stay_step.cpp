@@ -5,7 +5,7 @@ bool StayStep::validateBeforeLeaving()
     getPageValues();
     if (!validate())
         return false;
-    auto *form = StepContainer::of(this);
+    auto *form = StepContainer::findContaining(this);
     const auto &steps = form->stepContent();
     if (auto *next = steps.value(steps.indexOf(this) + 1))
         form->setEnabled(next->stepName, true);

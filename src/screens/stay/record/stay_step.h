@@ -41,7 +41,7 @@ public:
     void closed() override
     {
         getPageValues();
-        stay.notifyEdited();
+        stay.notifyRecordChanged();
     }
 
 protected:

@@ -123,7 +123,7 @@ public:
         : StayFieldSummary(stay, lines)
         , tonightsPrice(std::move(tonight))
     {
-        connect(&stay, &ShownStay::replaced, this, &RateSummary::fetchTonightsPrice);
+        connect(&stay, &ShownStay::recordReplaced, this, &RateSummary::fetchTonightsPrice);
     }
 
 private:
@@ -205,7 +205,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             const bool allowed = UserManager::checkAuthAndAlert("act!accredit");
             Q_EMIT this->stay.depositRequested(allowed);
             if (allowed)
-                Q_EMIT pressed();
+                Q_EMIT clicked();
         });
         return button;
     };
@@ -258,7 +258,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         singleAccount->addPayment(amount, isHeld);
         showAndStoreStayBalance();
     });
-    connect(&stay, &ShownStay::replaced, this, reload);
+    connect(&stay, &ShownStay::recordReplaced, this, reload);
 }
 
 void StepReciveMoney::opened()

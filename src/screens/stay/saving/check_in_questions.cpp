@@ -86,7 +86,7 @@ static QString describeReservation(const QVariant &stay)
 // by the id of the reservation.
 static QHash<qint64, Num> walkInTrayIdsByReservation;
 
-void discardWalkInForm(const FMasterDto &arrived)
+void discardObsoleteWalkInForm(const FMasterDto &arrived)
 {
     auto &tray = TrayManager::getInstance();
     for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {

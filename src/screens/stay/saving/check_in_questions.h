@@ -24,4 +24,4 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
                                      const Callback<> &beforeOpening = {});
 // Call after a check-in. If the user had started a walk-in form for the guest, and then opened the guest's
 // reservation instead, removes that form from the tray.
-void discardWalkInForm(const FMasterDto &arrived);
+void discardObsoleteWalkInForm(const FMasterDto &arrived);

@@ -17,12 +17,12 @@
 
 // Passes the stays that are still reserved to `found`, and shows a message about the others. A colleague may have
 // checked them in since the list was loaded. Then they were already reported to the police.
-static void findStillReserved(const QStringList &stays, const Callback<QStringList> &found)
+static void fetchStillReservedStays(const QStringList &stays, const Callback<QStringList> &found)
 {
     struct Results
     {
         qsizetype missingReplies;
-        QStringList reserved, notReservedMessages;
+        QStringList reservedStayIds, notReservedMessages;
     };
     const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}});
     auto *login = UserManager::sessionContext();
@@ -32,7 +32,7 @@ static void findStillReserved(const QStringList &stays, const Callback<QStringLi
             {login,
              [=](const std::optional<MasterBase> &current) {
                  if (!current || current->sta != StaySta::RESERVED) {
-                     results->reserved.removeOne(id);
+                     results->reservedStayIds.removeOne(id);
                      results->notReservedMessages
                          << (current ? FrontDesk::noLongerExpectedMessage(current->rmno, current->sta)
                                      : Language::text("record_gone"));
@@ -41,12 +41,12 @@ static void findStillReserved(const QStringList &stays, const Callback<QStringLi
                      return;
                  const auto message = results->notReservedMessages.join(u'\n');
                  // If no stay can be checked in, continues after the user has read the reason.
-                 if (results->reserved.isEmpty())
+                 if (results->reservedStayIds.isEmpty())
                      return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
                                                 {login, [=](TheAlert::Button) { found({}); }}));
                  if (!message.isEmpty())
                      TheAlert::show(message);
-                 found(results->reserved);
+                 found(results->reservedStayIds);
              }},
             showFault(login));
 }
@@ -89,20 +89,20 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
                                        // not try again.
                                        PendingRequest::isCertainlyNotProcessed(fault)
                                            ? followUp->discardStoredFollowUp()
-                                           : followUp->checkOutcomes();
+                                           : followUp->checkChangesAndFollowUp();
                                    }});
 }
 
-void CheckIns::checkInReserved(Num reservation, const QStringList &stays, const QStringList &rooms,
-                               const QDateTime &due, const Callback<std::optional<FMasterDto>> &done,
-                               const Callback<Fault> &failed)
+void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, const QStringList &rooms,
+                                    const QDateTime &due, const Callback<std::optional<FMasterDto>> &done,
+                                    const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto checkInStillReserved = [=] {
-        findStillReserved(stays, {login, [=](const QStringList &expected) {
-                                      expected.isEmpty() ? done(std::nullopt)
-                                                         : sendCheckIn(reservation, expected, done, failed);
-                                  }});
+        fetchStillReservedStays(stays, {login, [=](const QStringList &expected) {
+                                            expected.isEmpty() ? done(std::nullopt)
+                                                               : sendCheckIn(reservation, expected, done, failed);
+                                        }});
     };
     const auto checkRooms = [=] { checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, showFault(login)); };
     checkEarlyCheckInAllowed(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
@@ -140,9 +140,9 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
         for (const auto &message : std::as_const(results->roomTakenMessages))
             TheAlert::show(message);
         for (const auto &room : std::as_const(checkedIn))
-            results->followUpsByRoomNumber[room.rmno]->checkOutcomes();
+            results->followUpsByRoomNumber[room.rmno]->checkChangesAndFollowUp();
         if (!missing.isEmpty())
-            PendingRequest::withRetry({login, UnansweredCheckIns::showCheckInFault}, [=] {
+            PendingRequest::withRetry({login, UnansweredCheckIns::showFaultAndCheckOutcome}, [=] {
                 checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
             })(PendingRequest::mergeFaults(results->faults));
     };

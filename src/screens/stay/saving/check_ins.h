@@ -6,8 +6,8 @@ namespace CheckIns {
 
 // Checks in reserved stays, each into its assigned room. `due` is the latest arrival among them. `done` receives the
 // reservation if its deposit may be transferred to one of the stays.
-void checkInReserved(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
-                     const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
+void checkInReservedStays(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
+                          const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
 // Checks in walk-ins, each into a separate room. `done` receives the stays that were checked in. The user sees a
 // message about the others.
 void checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done);

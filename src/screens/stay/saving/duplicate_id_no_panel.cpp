@@ -41,11 +41,12 @@ struct DuplicateIdNoPanel : CalloutPanel
                                {"idNo", "id_card_no", 170}});
         list->setRows(stays);
         list->setMinimumSize(Theme::size(850), Theme::size(160));
-        auto *cancelButton = pushButton(answer ? "cancelLabel" : "okLabel", this, [this] { closeAndAnswer(false); });
+        auto *cancelButton =
+            createPushButton(answer ? "cancelLabel" : "okLabel", this, [this] { closeAndAnswer(false); });
         setDefaultButton(cancelButton);
         Row buttons{stretch};
         if (answer)
-            buttons->addWidget(pushButton("go_on_do", this, [this] { closeAndAnswer(true); }));
+            buttons->addWidget(createPushButton("go_on_do", this, [this] { closeAndAnswer(true); }));
         buttons->addWidget(cancelButton);
         Column{list, buttons}.attachTo(content());
     }
@@ -109,7 +110,7 @@ void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVari
 
 void removeDuplicateIdNoNotice(const QString &idNo) { NoticeBar::removeNotice("sameId" + idNo); }
 
-void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer)
+void fetchIsGuestInHouse(const QString &idNo, const Callback<bool> &answer)
 {
     if (idNo.trimmed().isEmpty())
         return answer(false);

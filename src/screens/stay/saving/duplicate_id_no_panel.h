@@ -21,7 +21,7 @@ void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVari
 // Call when the user has corrected the number, or the guest with this number was checked in.
 void removeDuplicateIdNoNotice(const QString &idNo);
 // Looks up whether a guest with this number is in the house. The answer is false if the lookup fails.
-void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer);
+void fetchIsGuestInHouse(const QString &idNo, const Callback<bool> &answer);
 // Shows a notice if a guest with this number has left an earlier stay without paying.
 void checkStaByIdNo(const QString &idNo);
 

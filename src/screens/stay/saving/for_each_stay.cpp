@@ -14,12 +14,12 @@ struct PendingStayCalls
     QStringList faults{};
 };
 
-void callNext(const std::shared_ptr<PendingStayCalls> &stays, CallOrder order)
+void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &stays, CallOrder order)
 {
     auto *login = UserManager::sessionContext();
     const auto handleReply = [=] {
         if (--stays->missingReplies > 0)
-            return order == CallOrder::Sequential ? callNext(stays, order) : void();
+            return order == CallOrder::Sequential ? sendNextStayCall(stays, order) : void();
         if (!stays->faults.isEmpty())
             TheAlert::show(stays->faults.join(u'\n'), Language::infoAlert());
         stays->done();
@@ -35,14 +35,14 @@ void callNext(const std::shared_ptr<PendingStayCalls> &stays, CallOrder order)
 
 } // namespace
 
-void forEachStay(const QStringList &ids,
-                 const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
-                 const CompletionHandler &done, CallOrder order)
+void callServerForEachStay(const QStringList &ids,
+                           const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
+                           const CompletionHandler &done, CallOrder order)
 {
     if (ids.isEmpty())
         return done();
     const auto stays =
         std::make_shared<PendingStayCalls>(PendingStayCalls{.waitingIds = ids, .callForStay = call, .done = done});
     for (qsizetype i = order == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
-        callNext(stays, order);
+        sendNextStayCall(stays, order);
 }

@@ -8,6 +8,6 @@
 enum class CallOrder { Parallel, Sequential };
 
 // Runs `call` for each stay, and shows all errors in one message.
-void forEachStay(const QStringList &ids,
-                 const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
-                 const CompletionHandler &done, CallOrder order = CallOrder::Parallel);
+void callServerForEachStay(const QStringList &ids,
+                           const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
+                           const CompletionHandler &done, CallOrder order = CallOrder::Parallel);

@@ -35,7 +35,7 @@ void StayChangeFollowUp::loadStaysAndRun()
     storedTask.release();
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    storeFollowUp(change)->checkOutcomes();
+    storeFollowUp(change)->checkChangesAndFollowUp();
 }
 
 void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
@@ -46,21 +46,21 @@ void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
         checkOutcomeLater(id);
 }
 
-void StayChangeFollowUp::checkOutcomes()
+void StayChangeFollowUp::checkChangesAndFollowUp()
 {
     for (const auto &id : QStringList(change.stayIds))
-        checkOutcome(id);
+        checkChangeAndFollowUp(id);
 }
 
 // If another process is working on the same task, waits until that is finished.
-void StayChangeFollowUp::checkOutcome(const QString &id)
+void StayChangeFollowUp::checkChangeAndFollowUp(const QString &id)
 {
     storedTask.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStayAndFollowUp(id); });
 }
 
 void StayChangeFollowUp::checkOutcomeLater(const QString &id)
 {
-    PendingTask::retryLater([id, self = shared_from_this()] { self->checkOutcome(id); });
+    PendingTask::retryLater([id, self = shared_from_this()] { self->checkChangeAndFollowUp(id); });
 }
 
 static QStringList inHouseGuestNames(const FMasterDto &room)
@@ -105,13 +105,15 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
         } else if (!change.removesGuest && isInHouse &&
                    (change.isConfirmedByServer ||
                     !StayDesk::findFollowUpTasks(before, *current, {}, {}).serverPoliceReports.isEmpty())) {
-            StaySaveFollowUp{
-                .isUserBusy = change.isBatch, .isBatch = change.isBatch, .alreadyReportedIdNos = reportedIdNos}
+            StaySaveFollowUp{.omitsMinorNotices = change.isBatch,
+                             .isPartOfBatch = change.isBatch,
+                             .idNosReportedToPolice = idNosReportedToPolice}
                 .run(before, *current);
             for (const auto &guest : current->masterLiveList + QList{*current})
-                reportedIdNos << guest.masterGuest.idNo;
+                idNosReportedToPolice << guest.masterGuest.idNo;
         } else if (!change.isConfirmedByServer &&
-                   change.sentAt.addSecs(PendingRequest::maxDeliveryTime.count()) > QDateTime::currentDateTime()) {
+                   change.sentAt.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count()) >
+                       QDateTime::currentDateTime()) {
             return checkOutcomeLater(id);
         }
         change.stayIds.removeOne(id);
@@ -142,6 +144,6 @@ void StayChangeFollowUp::resumeAll()
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
-            std::make_shared<StayChangeFollowUp>(change, work)->checkOutcomes();
+            std::make_shared<StayChangeFollowUp>(change, work)->checkChangesAndFollowUp();
     }
 }

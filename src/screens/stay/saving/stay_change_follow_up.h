@@ -35,7 +35,7 @@ public:
     // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
     void checkOutcomeAfterFault(const Fault &fault);
     // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
-    void checkOutcomes();
+    void checkChangesAndFollowUp();
 
     // Reports the departure to the police. Guests who were only reserved were never reported.
     static void reportDepartureToPolice(const FMasterDto &guest);
@@ -43,12 +43,12 @@ public:
     static void resumeAll();
 
 private:
-    void checkOutcome(const QString &id);
+    void checkChangeAndFollowUp(const QString &id);
     void checkOutcomeLater(const QString &id);
     void fetchStayAndFollowUp(const QString &id);
 
     Change change;
     const PendingTask storedTask;
-    QSet<QString> reportedIdNos;      // ID numbers of guests in rooms that were already handled
-    QStringList sharedRoomGuestNames; // guest names of each room with co-guests
+    QSet<QString> idNosReportedToPolice; // ID numbers of guests in rooms that were already handled
+    QStringList sharedRoomGuestNames;    // guest names of each room with co-guests
 };

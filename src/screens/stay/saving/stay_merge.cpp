@@ -77,7 +77,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     };
     const auto addGuest = [&](const FMasterDto &guest, const QString &prefix = {}) {
         const auto id = guest.masterBase.id;
-        for (const auto &field : MasterUtil::guestFields())
+        for (const auto &field : MasterUtil::guestFieldNames())
             if (const auto *caption = MasterUtil::fieldCaptionKey(field))
                 addValue(id, field, prefix + captionWithoutColon(caption), MasterUtil::guestField(guest, field));
         addFields(guest, id, {{"masterBase.remark", "remark"}}, prefix);
@@ -115,7 +115,7 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
         const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuest(loaded, id),
                    *currentGuest = StayDesk::findGuest(current, id);
         if (!loadedGuest || !StayDesk::isGuestEdited(guest, *loadedGuest) ||
-            MasterUtil::isGuestReplaced(guest, *loadedGuest))
+            MasterUtil::isDifferentGuest(guest, *loadedGuest))
             continue;
         const auto &name = loadedGuest->masterGuest.name;
         if (!currentGuest)
@@ -147,8 +147,8 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
     return changes;
 }
 
-void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
-                     const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed)
+void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
+                         const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed)
 {
     const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
         auto *login = UserManager::sessionContext();
@@ -163,7 +163,7 @@ void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
         edits.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
                         {login, [failed] { failed(makeCancelledFault()); }});
     };
-    StayDesk::fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
+    StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
 
 void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
@@ -179,7 +179,8 @@ void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const
         };
         confirmPastDepartureOrOverbooking(stay, current, {login, send}, failed);
     };
-    edited.isNew() ? confirmAndSend(edited, loaded) : mergeWithServer(edited, loaded, {login, confirmAndSend}, failed);
+    edited.isNew() ? confirmAndSend(edited, loaded)
+                   : mergeStayWithServer(edited, loaded, {login, confirmAndSend}, failed);
 }
 
 // Asks a question whose default answer is no. If the user refuses, calls `failed` with a fault that is marked as

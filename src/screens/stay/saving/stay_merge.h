@@ -13,8 +13,8 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded);
 // merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Calls
 // `failed` if the user keeps the colleague's value, or has edited a guest who was removed meanwhile. The fault is
 // marked as reported, because the user has already seen the reason.
-void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
-                     const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed);
+void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
+                         const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed);
 
 // Merges and saves the user's edits. Asks for confirmation if too few rooms are free, and rejects nights before the
 // business date. `beforeSending` is called right before the request is sent, with the merged stay and the server's

@@ -37,25 +37,25 @@ void StaySave::start()
 {
     hideNotSavedToast();
     if (!entersNewRoom())
-        return findUnansweredCheckIn();
-    checkDirtyRooms({stay.masterBase.rmno}, {this, [this] { findUnansweredCheckIn(); }},
+        return checkEarlierAttemptThenSave();
+    checkDirtyRooms({stay.masterBase.rmno}, {this, [this] { checkEarlierAttemptThenSave(); }},
                     {this,
                      [this] {
                          Q_EMIT dirtyRoomDeclined();
                          showNotSavedToast();
                          deleteLater();
                      }},
-                    {this, [this](const Fault &fault) { fail(fault); }});
+                    {this, [this](const Fault &fault) { showFaultAndFinish(fault); }});
 }
 
-void StaySave::fail(const Fault &fault)
+void StaySave::showFaultAndFinish(const Fault &fault)
 {
     MivoUtil::showFaultMessage(fault);
     Q_EMIT failed(fault);
     deleteLater();
 }
 
-void StaySave::findUnansweredCheckIn()
+void StaySave::checkEarlierAttemptThenSave()
 {
     const auto proceed = [this](const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay) {
         if (serverStay) {
@@ -66,7 +66,8 @@ void StaySave::findUnansweredCheckIn()
         }
         sendSaveRequest();
     };
-    StayDesk::fetchAlreadyCheckedInStay(stay, {this, proceed}, {this, [this](const Fault &fault) { fail(fault); }});
+    StayDesk::fetchAlreadyCheckedInStay(stay, {this, proceed},
+                                        {this, [this](const Fault &fault) { showFaultAndFinish(fault); }});
 }
 
 FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
@@ -76,7 +77,7 @@ FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
         if (!guest || guest->masterGuest.idNo != report.idNo || guest->masterBase.isSend == u'T')
             continue;
         guest->masterBase.isSend = 'T';
-        MasterUtil::saveReportedFlag(guest->masterBase.id, true);
+        MasterUtil::savePoliceReportedFlag(guest->masterBase.id, true);
     }
     return answer;
 }
@@ -92,7 +93,7 @@ void StaySave::sendSaveRequest()
     if (loaded.isNew()) // this save checks the guests in
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
     const auto pendingFollowUp =
-        areAllGuestsStored && !followUp.isDataFromPolice &&
+        areAllGuestsStored && !followUp.isGuestDataFromPolice &&
                 !StayDesk::findFollowUpTasks(loaded, expectedStay, {}, {}).serverPoliceReports.isEmpty()
             ? StayChangeFollowUp::storeFollowUp(
                   {.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
@@ -121,7 +122,7 @@ void StaySave::sendSaveRequest()
                                pendingFollowUp->checkOutcomeAfterFault(fault);
                            // An earlier attempt of this save has already reached the server.
                            if (PendingRequest::isAlreadySentFault(fault) && !std::exchange(hasRetried, true))
-                               return findUnansweredCheckIn();
+                               return checkEarlierAttemptThenSave();
                            if (fault.kind == Fault::Business && !fault.retry) {
                                const auto reportFailure = [this, fault](TheAlert::Button) {
                                    Q_EMIT failed(fault);
@@ -129,7 +130,7 @@ void StaySave::sendSaveRequest()
                                };
                                return void(MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure}));
                            }
-                           UnansweredCheckIns::showCheckInFault(fault);
+                           UnansweredCheckIns::showFaultAndCheckOutcome(fault);
                            Q_EMIT failed(fault);
                            if (!PendingRequest::isPendingFault(fault))
                                deleteLater();

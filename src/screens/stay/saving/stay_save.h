@@ -38,9 +38,9 @@ private:
     bool entersNewRoom() const;
     // Searches the server for the result of an earlier attempt whose reply was lost. If that has checked the guests in,
     // saves the edits in the existing stay instead of checking the guests in again.
-    void findUnansweredCheckIn();
+    void checkEarlierAttemptThenSave();
     void sendSaveRequest();
-    void fail(const Fault &fault);
+    void showFaultAndFinish(const Fault &fault);
     // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks
     // yet.
     FMasterDto markGuestsReportedToPolice(FMasterDto answer) const;

@@ -36,12 +36,12 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     const auto todo = StayDesk::findFollowUpTasks(before, after, flag, DateUtils::serverTime().date());
     const LookupScope background(UserManager::sessionContext());
     const auto &base = after.masterBase;
-    if (!isDataFromPolice)
+    if (!isGuestDataFromPolice)
         for (const auto &guest : todo.serverPoliceReports)
             reportToPolice(guest);
     if (isOptionOn("interface", "send_to_police"))
         for (const auto &guest : todo.guestsForLocalPoliceReport)
-            if (!alreadyReportedIdNos.contains(guest.masterGuest.idNo))
+            if (!idNosReportedToPolice.contains(guest.masterGuest.idNo))
                 MasterUtil::sendDataToPolice(
                     guest, MasterUtil::CHECK_IN, true,
                     {UserManager::sessionContext(), [applyToForm = onGuestChangedOnServer, id = guest.masterBase.id] {
@@ -53,13 +53,13 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     showFollowUpNotices(before, after, todo);
     UnregisteredGuests::updateNoticesAfterCheckIn(after);
     if (todo.hasCheckedIn) {
-        discardWalkInForm(after);
+        discardObsoleteWalkInForm(after);
         for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
             MasterIdNoLiving::removeDuplicateIdNoNotice(guest.masterGuest.idNo);
         MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo);
         if (isOptionOn("walkin", "print_master_auto"))
             printRegistrationForm(after, true);
-        if (!isBatch)
+        if (!isPartOfBatch)
             offerDoorCard(after);
     }
 }
@@ -69,7 +69,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
 void StaySaveFollowUp::reportToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const
 {
     const auto id = report.guest.masterBase.id;
-    const auto sendReport = PoliceReporting::storeReport(report.eventCode, id);
+    const auto sendReport = PoliceReporting::storeReportForServer(report.eventCode, id);
     const auto photo = scannedGuestsByIdNo.value(report.guest.masterGuest.idNo).pic;
     if (photo.isEmpty())
         return sendReport();
@@ -101,7 +101,7 @@ void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
     const auto document = scannedGuestsByIdNo.value(after.masterGuest.idNo);
     if (document.pic.isEmpty())
         return;
-    auto picture = newHotelRecord<InterfacePicture>();
+    auto picture = createRecordWithHotelIds<InterfacePicture>();
     picture.picType = InterfacePictureConstant::ID;
     picture.name = document.name;
     picture.remark = 'M' + after.masterBase.id.toString();
@@ -123,7 +123,7 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
     const auto notify = [guestNamePrefix = after.roomAndGuestName() + ": "](const char *name, const QString &text) {
         NoticeBar::showNotice(name + guestNamePrefix, guestNamePrefix + text);
     };
-    if (todo.needsNightPriceCheck && !isUserBusy)
+    if (todo.needsNightPriceCheck && !omitsMinorNotices)
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
             {login, [notify, days = StayPeriod{base.arr, base.dep}](const QVariantList &nights) {
@@ -148,7 +148,7 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
              }});
     }
     OutdatedCards::checkCardsAfterStayChange(before, after);
-    if (!todo.hasCheckedIn || isBatch)
+    if (!todo.hasCheckedIn || isPartOfBatch)
         return;
     if (isOptionOn("reserve", "master_check_in_alert_returned"))
         MasterFacadeService::findRepeatCustomersByMasterBaseId(
@@ -196,6 +196,6 @@ void StaySaveFollowUp::offerDoorCard(const FMasterDto &after)
                             if (pressed == TheAlert::YES)
                                 openDoorCardWindow();
                         }},
-                       {.defaultButtonFlag = TheAlert::YES, .onPostponed = {login, askInNotice}});
+                       {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {login, askInNotice}});
     });
 }

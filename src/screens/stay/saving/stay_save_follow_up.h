@@ -5,17 +5,17 @@
 
 // Runs the tasks that follow after a stay was saved: police reports, photos, greetings, the request for a deposit, and
 // a warning about nights without a price.
-//     StaySaveFollowUp{.isUserBusy = true}.run(before, now);
+//     StaySaveFollowUp{.omitsMinorNotices = true}.run(before, now);
 struct StaySaveFollowUp
 {
     QHash<QString, ScannedGuest> scannedGuestsByIdNo{}; // the guests' documents by ID number
-    bool isUserBusy = false;                            // omits notices that can wait
-    bool isBatch = false;          // several stays were saved at once: omits greetings and door cards
-    bool isDataFromPolice = false; // the guests' data came from the police, so it isn't reported
+    bool omitsMinorNotices = false;                     // omits notices that can wait
+    bool isPartOfBatch = false;         // several stays were saved at once: omits greetings and door cards
+    bool isGuestDataFromPolice = false; // the guests' data came from the police, so it isn't reported
     // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in
     // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
     // their names.
-    QSet<QString> alreadyReportedIdNos{};
+    QSet<QString> idNosReportedToPolice{};
     // Called with a guest's id and a function when the follow-up has changed this guest on the server. The form must
     // apply the function to its copy of the guest. Otherwise, its next save would undo the change.
     Callback<Num, std::function<void(FMasterDto &guest)>> onGuestChangedOnServer{};

@@ -108,7 +108,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         // Guests who were only reserved weren't reported to the police yet.
         const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
         FaceMatch::linkScanToStay(stay, serverStay.masterBase.id);
-        StaySaveFollowUp{.isUserBusy = true, .isDataFromPolice = stay.valueMap.contains("pglIdStr")}.run(
+        StaySaveFollowUp{.omitsMinorNotices = true, .isGuestDataFromPolice = stay.valueMap.contains("pglIdStr")}.run(
             wasNotInHouse ? FMasterDto() : before, serverStay);
         sent.markDoneWithoutReply();
     };
@@ -130,7 +130,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
                                       {login, [checkAgain](const Fault &) { checkAgain(); }});
 }
 
-void UnansweredCheckIns::showCheckInFault(const Fault &fault)
+void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
 {
     auto *message = MivoUtil::showFaultMessage(
         fault, nullptr, {UserManager::sessionContext(), [fault](TheAlert::Button) { scheduleOutcomeCheck(fault); }});
@@ -139,7 +139,7 @@ void UnansweredCheckIns::showCheckInFault(const Fault &fault)
     const auto retryIfCheckedIn = [=](const std::optional<FMasterDto> &serverStay) {
         if (!isCheckedIn(serverStay) || !message->isOpen())
             return;
-        message->dismiss();
+        message->closeWithoutAnswer();
         fault.retry();
     };
     const auto checkServer = [=] {
@@ -167,7 +167,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
         // Check-ins that were sent since this login are already being checked.
         if (isCheckInRequest(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             checkCheckInOutcome(sent);
-        else if (isExpired(sent) && (sent.isDone || sent.isFoundOnServer()))
+        else if (isExpired(sent) && (sent.isDone || sent.wasFoundOnServer()))
             sent.discard();
     }
 }

@@ -48,7 +48,7 @@ void UnregisteredGuests::showNotice(const ScannedGuest &document)
                               LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
                               NoticeBar::WaitingGuest);
     };
-    MasterIdNoLiving::fetchIsInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
+    MasterIdNoLiving::fetchIsGuestInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
 }
 
 void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &reserved)
