@@ -501,9 +501,10 @@ private Q_SLOTS:
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
         name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        room.createEditor = [](QWidget *parent, const QVariant &) {
+        QList<SuggestCallback> pendingReplies;
+        room.createEditor = [&](QWidget *parent, const QVariant &) {
             return new SuggestDataInput(
-                SuggestRmno, [](const SuggestCallback &) {}, parent);
+                SuggestRmno, [&](const SuggestCallback &show) { pendingReplies << show; }, parent);
         };
         Grid grid({name, room});
         grid.setRows(createGuests({"a", "b"}));
@@ -516,12 +517,18 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
 
-        // The list of rooms isn't loaded yet, so the typed room number can't be validated.
-        grid.edit(grid.model()->index(0, 1));
-        QTest::keyClicks(QApplication::focusWidget(), "zz");
-        grid.setFocus();
-        QTRY_VERIFY(grid.findChildren<SuggestDataInput *>().isEmpty());
-        QCOMPARE(grid.rows<Guest>()[0].vip, "F");
+        // The user leaves the cell before the list of rooms has arrived. Then the room number is validated and saved.
+        for (const auto &[number, savedNumber] : {std::pair("zz", "F"), {"305", "305"}}) {
+            grid.edit(grid.model()->index(0, 1));
+            QTest::keyClicks(QApplication::focusWidget(), number);
+            grid.setCurrentIndex(grid.model()->index(1, 0));
+            grid.setFocus();
+            QCOMPARE(grid.rows<Guest>()[0].vip, "F");
+            while (!pendingReplies.isEmpty())
+                pendingReplies.takeFirst()(QVariantList{QVariantMap{{"code", "305"}}});
+            QTRY_VERIFY(grid.findChildren<SuggestDataInput *>().isEmpty());
+            QCOMPARE(grid.rows<Guest>()[0].vip, savedNumber);
+        }
 
         // The user is told why the cell is read-only.
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));

@@ -2,6 +2,7 @@
 
 #include "base/callback.h"
 #include "base/text/language.h"
+#include "ui/codes/suggest_data_input.h"
 #include "ui/grids/file_export.h"
 #include "ui/grids/grid_cells.h"
 #include "ui/input/type_ahead.h"
@@ -258,8 +259,25 @@ void Grid::notifyRowActivated(const QModelIndex &cell)
         Q_EMIT rowActivated(recordModel->row(cell.row()));
 }
 
+// The user has left the cell before the list of codes has arrived. The cell stays open until the typed code is
+// validated.
+void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
+{
+    const auto saveAndClose = [this, editor, inputPause = TypeAhead::pauseInput(this)] {
+        if (editor->isAncestorOf(QApplication::focusWidget()))
+            setFocus(Qt::PopupFocusReason);
+        commitData(editor);
+        closeEditor(editor, QAbstractItemDelegate::NoHint);
+    };
+    disconnect(editor, &SuggestDataInput::validated, editor, nullptr); // the cell may be left several times
+    connect(editor, &SuggestDataInput::validated, editor, saveAndClose, Qt::QueuedConnection);
+}
+
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
+    auto *code = qobject_cast<SuggestDataInput *>(editor);
+    if (code && code->isTypedCodePending() && hint != QAbstractItemDelegate::RevertModelCache)
+        return saveCodeWhenValidated(code);
     const auto isEditable = [this](const QModelIndex &cell) {
         return bool(recordModel->flags(cell) & Qt::ItemIsEditable);
     };

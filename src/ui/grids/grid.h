@@ -6,6 +6,8 @@
 
 #include <QTableView>
 
+class SuggestDataInput;
+
 // Shows a list or a tree. Each column is described by a GridColumn; the rows are records or maps:
 //
 //     auto *guests = new Grid({{"rmno", "room_no", 60}, {"name", "guest_name", 160}, {"arr", "arr_date"}});
@@ -153,6 +155,7 @@ private:
     bool selectNextEditableCell(int step);
     void enableInputMethod();
     bool toggleCellCheckBox(const QModelIndex &cell);
+    void saveCodeWhenValidated(SuggestDataInput *editor);
     void notifyRowActivated(const QModelIndex &cell);
     void fitColumnWidths();
     int requiredColumnWidth(int column) const;
