@@ -46,7 +46,8 @@ static void fetchCardById(const PendingRequest &, const QVariant &card, const Ca
     CardFacadeService::findCardBaseById(value(card, "id").toDouble(), found, failed);
 }
 
-static const RequestKind memberRequestKind("member ", RequestKind::NoAccount,
+static constexpr char memberSubjectPrefix[] = "member ";
+static const RequestKind memberRequestKind(memberSubjectPrefix, RequestKind::NoAccount,
                                            SendOnce<CardBase>{.fetchSimilarRecords = fetchMemberCards,
                                                               .matchRowWithRequest = fetchCardById});
 
@@ -56,8 +57,8 @@ static const RequestKind memberRequestKind("member ", RequestKind::NoAccount,
 static QString registrationSubject(const MasterGuest &person, const QDateTime &begun)
 {
     if (!person.idNo.isEmpty())
-        return "member " + person.idNo;
-    const auto prefix = "member " + person.name + ' ';
+        return memberSubjectPrefix + person.idNo;
+    const auto prefix = memberSubjectPrefix + person.name + ' ';
     if (!person.mobile.isEmpty())
         return prefix + person.mobile;
     const auto subjectOfDay = [&](const QDateTime &day) { return prefix + day.toString(u"yyyy-MM-dd"); };

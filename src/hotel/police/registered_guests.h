@@ -39,7 +39,7 @@ const FMasterDto &addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const
 ResrvListDto createRoomToAssign(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
 // The server removes the booked guest's profile from the room if the registered name is spelt differently. Restores it
-// if the registered guest is certainly the one who has `booked`, although the passport is new.
+// if the registered guest is certainly the same person as `booked`, who has a new passport.
 FMasterDto restoreBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,

@@ -87,7 +87,7 @@ OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
 // Returns a fault handler for a request that sends the existing `stay`. The server refuses the request with a technical
 // error if a colleague has saved the stay since it was loaded. Replaces this error by a text for the user. A change by
 // the user's own account is no conflict: the server may have processed a part of the request before the error.
-Callback<Fault> makeConflictFaultHandler(const FMasterDto &stay, const Callback<Fault> &failed)
+Callback<Fault> makeConflictDetector(const FMasterDto &stay, const Callback<Fault> &failed)
 {
     if (stay.isNew() || !failed)
         return failed;
@@ -112,7 +112,7 @@ Callback<Fault> makeConflictFaultHandler(const FMasterDto &stay, const Callback<
 
 void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateMaster({}, stay, saved, makeConflictFaultHandler(stay, failed));
+    FMasterFacadeService::updateMaster({}, stay, saved, makeConflictDetector(stay, failed));
 }
 
 void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
@@ -429,7 +429,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 {
     const auto send = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), requestDone,
-                                            makeConflictFaultHandler(stay, requestFailed));
+                                            makeConflictDetector(stay, requestFailed));
     };
     if (unsavedBlocks(stay).isEmpty())
         return send(saved, failed);
@@ -753,7 +753,7 @@ void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &
                                         const Callback<Fault> &failed)
 {
     FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved,
-                                                    makeConflictFaultHandler(stay, failed));
+                                                    makeConflictDetector(stay, failed));
 }
 
 void StayDesk::saveGuestsAndCheckIn(const FMasterDto &edited, const FMasterDto &now, const QString &block,

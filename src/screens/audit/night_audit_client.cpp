@@ -99,7 +99,7 @@ SubNightAuditStep::SubNightAuditStep()
         fetchSteps();
     });
     connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
-    connect(this, &SubNightAuditStep::changed, this, &SubNightAuditStep::showMessage);
+    connect(this, &SubNightAuditStep::changed, this, &SubNightAuditStep::updateMessageLabel);
     Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, auditMessageLabel, new ActionBar(actions, 2)}
         .attachTo(this);
 }
@@ -133,7 +133,7 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
     Q_EMIT changed();
 }
 
-void SubNightAuditStep::showMessage()
+void SubNightAuditStep::updateMessageLabel()
 {
     // As soon as the closing has started, errors are displayed beside its processes instead of here.
     const auto text =

@@ -36,7 +36,7 @@ Q_SIGNALS:
 private:
     static DayClose *dayClose() { return DayClose::instance(); }
     void showSteps(const AuditResultDto &result);
-    void showMessage();
+    void updateMessageLabel();
     void recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed);
     void confirmClosing(const QDateTime &day, const Callback<> &proceed);
 

@@ -107,13 +107,14 @@ QPushButton *createButtonWithShortcut(const char *text, const QKeySequence &keys
     return button;
 }
 
-void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString &block,
-                const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+// Saves the guests of a reserved room and checks them in. First merges the user's edits with the server's current stay.
+void mergeGuestsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, const QString &block,
+                           const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     if (stay.isNew())
         return StayDesk::saveGuestsAndCheckIn(stay, loaded, block, saved, failed);
     const auto saveMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
-        const auto mergeAgain = [=] { saveGuests(merged, current, block, saved, failed); };
+        const auto mergeAgain = [=] { mergeGuestsAndCheckIn(merged, current, block, saved, failed); };
         StayDesk::saveGuestsAndCheckIn(merged, current, block, saved,
                                        StayDesk::makeConflictRetryHandler(mergeAgain, failed));
     };
@@ -583,7 +584,7 @@ void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
     save->sendCustomRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
                                block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        saveGuests(stay, loaded, block, saved, failed);
+        mergeGuestsAndCheckIn(stay, loaded, block, saved, failed);
     };
     const auto isShown = shownRoomStay.makeStillShownCheck(this);
     const auto handleNotSaved = [this] {
