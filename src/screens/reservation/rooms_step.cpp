@@ -414,7 +414,8 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         };
         const auto mergeAgain = [=, this] {
             if (openStep)
-                saveGuestName(room, previousName);
+                return saveGuestName(room, previousName);
+            failed(Fault::businessFault(Language::text("saved_at_same_moment")));
         };
         StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, guest, {login, saved},
                                            StayDesk::makeConflictRetryHandler(mergeAgain, failed));
