@@ -518,14 +518,25 @@ private Q_SLOTS:
         QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
 
         // The user leaves the cell before the list of rooms has arrived. Then the room number is validated and saved.
-        for (const auto &[number, savedNumber] : {std::pair("zz", "F"), {"305", "305"}}) {
-            grid.edit(grid.model()->index(0, 1));
+        QPushButton save(&grid);
+        save.setDefault(true);
+        save.move(0, grid.height() - save.height());
+        save.show();
+        for (const auto &[number, isSaveClicked, savedNumber] :
+             {std::tuple("zz", false, "F"), {"305", false, "305"}, {"306", true, "306"}}) {
+            const auto previousNumber = grid.rows<Guest>()[0].vip;
+            grid.setCurrentIndex(grid.model()->index(0, 1));
+            QTest::keyClick(&grid, Qt::Key_F2);
             QTest::keyClicks(QApplication::focusWidget(), number);
-            grid.setCurrentIndex(grid.model()->index(1, 0));
-            grid.setFocus();
-            QCOMPARE(grid.rows<Guest>()[0].vip, "F");
+            if (isSaveClicked) {
+                QTest::mouseClick(grid.windowHandle(), Qt::LeftButton, {}, save.geometry().center());
+            } else {
+                grid.setFocus();
+                grid.setCurrentIndex(grid.model()->index(1, 0));
+            }
+            QCOMPARE(grid.rows<Guest>()[0].vip, previousNumber);
             while (!pendingReplies.isEmpty())
-                pendingReplies.takeFirst()(QVariantList{QVariantMap{{"code", "305"}}});
+                pendingReplies.takeFirst()(QVariantList{QVariantMap{{"code", "305"}}, QVariantMap{{"code", "306"}}});
             QTRY_VERIFY(grid.findChildren<SuggestDataInput *>().isEmpty());
             QCOMPARE(grid.rows<Guest>()[0].vip, savedNumber);
         }

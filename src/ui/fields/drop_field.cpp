@@ -207,8 +207,16 @@ struct NextMousePressBlocker : QObject
 bool DropField::blockDefaultButtonIfInvalid(QWidget *pressed)
 {
     const auto *button = qobject_cast<QPushButton *>(pressed);
-    if (!button || !button->isDefault() ||
-        commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
+    if (!button || !button->isDefault())
+        return false;
+    // In a table cell, Enter doesn't press the default button, so it can't replace the click. The form that the button
+    // saves waits for the validation.
+    if (Control::tableOfCellEditor(this)) {
+        commitText();
+        if (isValidationPending())
+            return false;
+    }
+    if (commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
         return false;
     closeDropDown();
     new NextMousePressBlocker(pressed);
