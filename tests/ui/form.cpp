@@ -612,11 +612,16 @@ private Q_SLOTS:
     void concurrentChangesAreMergedOrConfirmed()
     {
         QVariantMap serverRecord{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // an empty value equals "F"
+        QVariantMap changesBeforeSend; // changed on the server after the program has fetched the record
         int sendCount = 0;
         const RecordStore<QVariantMap> store{
             .find = [&](const QVariantMap &, const auto &now) { now(serverRecord); },
             .change =
                 [&](const QVariantMap &now, const RecordStore<QVariantMap>::SaveCallback &saved) {
+                    if (!changesBeforeSend.isEmpty()) {
+                        serverRecord.insert(std::exchange(changesBeforeSend, {}));
+                        return saved.failureCallback()(Fault{.kind = Fault::Server});
+                    }
                     serverRecord = now;
                     ++sendCount;
                     saved();
@@ -676,6 +681,19 @@ private Q_SLOTS:
 
         store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saveCount; }});
         QCOMPARE(std::pair(saveCount, sendCount), std::pair(5, 3));
+
+        // The server refuses a record that a colleague has just saved. Then the edits are merged again. An error
+        // without such a change is reported.
+        int failureCount = 0;
+        const ActionCallScope action(Callback<Fault>(&window, [&](const Fault &) { ++failureCount; }));
+        name->setText("Lea");
+        changesBeforeSend = {{"count", 9}, {"modifyUser", "WANG"}, {"modifyDatetime", "2026-05-01"}};
+        submitAndCountSaves();
+        QCOMPARE(serverRecord["name"].toString() + serverRecord["count"].toString(), "Lea9");
+        name->setText("Leo");
+        changesBeforeSend = {{"count", 9}};
+        submitAndCountSaves();
+        QCOMPARE(std::pair(saveCount, failureCount), std::pair(6, 1));
     }
 
     void saveWaitsForPendingUpdates()

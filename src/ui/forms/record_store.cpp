@@ -43,19 +43,21 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
         return saved(typed.original);
     }
     fetchCurrent(typed.original, [store = *this, typed, saved](const QVariant &current) {
-        typed.mergeInto(current, {UserManager::sessionContext(), [store, current, saved](const QVariant &record) {
-                                      store.send(record, current, saved);
-                                  }});
+        const auto mergeAgain = [store, typed, saved] { store.save(typed, saved); };
+        const auto sendMerged = [store, current, saved, mergeAgain](const QVariant &record) {
+            store.send(record, current, saved, mergeAgain);
+        };
+        typed.mergeInto(current, {UserManager::sessionContext(), sendMerged});
     });
 }
 
 void UntypedRecordStore::modify(const QVariant &row, const std::function<void(QVariant &current)> &change,
                                 const Callback<QVariant> &saved) const
 {
-    fetchCurrent(row, [store = *this, change, saved](const QVariant &current) {
+    fetchCurrent(row, [store = *this, row, change, saved](const QVariant &current) {
         auto record = current;
         change(record);
-        store.send(record, current, saved);
+        store.send(record, current, saved, [=] { store.modify(row, change, saved); });
     });
 }
 
@@ -68,12 +70,37 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
     find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
 
-void UntypedRecordStore::send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved) const
+// Whether a colleague has saved the record after `earlier` was fetched.
+bool UntypedRecordStore::isSavedByColleague(const QVariant &latest, const QVariant &earlier) const
+{
+    const auto keyOwner = key.left(key.lastIndexOf('.') + 1); // "salesman." for the key "salesman.code"
+    const auto user = value(latest, keyOwner + "modifyUser").toString();
+    return value(latest, keyOwner + "modifyDatetime") != value(earlier, keyOwner + "modifyDatetime") &&
+           !user.isEmpty() && user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
+}
+
+// The server refuses the record with a technical error if a colleague has saved it since `current` was fetched. Calls
+// `mergeAgain` then, instead of reporting the error.
+void UntypedRecordStore::send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
+                              const std::function<void()> &mergeAgain) const
 {
     if (record == current && !savesUnchangedRecords)
-        saved(current);
-    else
-        change(record, current, saved);
+        return saved(current);
+    auto *login = UserManager::sessionContext();
+    const Callback<QVariant> savedInCallContext{login, bindToCallContext(saved)};
+    auto action = ActionCallScope::current();
+    if (const auto failed = action.failureCallback) {
+        const auto checkForConflict = [=, store = *this](const Fault &fault) {
+            if (fault.kind != Fault::Server)
+                return failed(fault);
+            store.find(current, {login, [=](const QVariant &latest) {
+                                     store.isSavedByColleague(latest, current) ? mergeAgain() : failed(fault);
+                                 }});
+        };
+        action.failureCallback = {login, bindToCallContext(checkForConflict)};
+    }
+    const ActionCallScope actionScope(action);
+    change(record, current, savedInCallContext);
 }
 
 // Calls the failure handler of the caller. If there is none, shows a message box.

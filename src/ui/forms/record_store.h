@@ -25,7 +25,9 @@ struct UntypedRecordStore
     void fetchCurrent(const QVariant &row, const std::function<void(const QVariant &current)> &then) const;
 
 private:
-    void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved) const;
+    bool isSavedByColleague(const QVariant &latest, const QVariant &earlier) const;
+    void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
+              const std::function<void()> &mergeAgain) const;
     void reportDeletedRecord() const;
 };
 
@@ -73,7 +75,7 @@ struct RecordStore
         operator Callback<std::optional<T>>() const
         {
             return {UserManager::sessionContext(),
-                    [saved = *this](const std::optional<T> &record) { saved(record.value_or(saved.sent)); }};
+                    [saved = *this](const std::optional<T> &record) { saved(record.value_or(saved.sentRecord)); }};
         }
         operator Callback<Num>() const
         {
